@@ -38,12 +38,22 @@ configure() {
   fi || { echo "$told" >&2 && return 1; }
 }
 
-# build PRESET [TARGET...]: after configure.
+# build PRESET [TARGET...]: after configure. What failed tells why; its command of a thousand characters is left out.
 build() {
   local preset=$1
   shift
   # On a terminal one line shows the progress; elsewhere it would be a line for each file.
-  local quiet=--quiet
-  if [ -t 1 ]; then quiet=; fi
-  (cd "build/$preset" && ninja -j "${JOBS:-$(nproc)}" $quiet "$@")
+  local quiet=--quiet clear='' line
+  if [ -t 1 ]; then quiet='' clear=$'\r\e[K'; fi
+  (cd "build/$preset" && ninja -j "${JOBS:-$(nproc)}" $quiet "$@") | {
+    while IFS= read -r line; do
+      case $line in
+        '['*/*']'*) printf '%s%.79s' "$clear" "$line" ;;
+        FAILED:*) read -r || true ;;
+        'ninja: build stopped'* | 'ninja: no work'*) ;;
+        *) printf '%s%s\n' "$clear" "$line" ;;
+      esac
+    done
+    printf %s "$clear"
+  }
 }

@@ -25,12 +25,28 @@ static std::vector<std::exception_ptr> MakeAll() {
              IOException, FileNotFoundException, DirectoryNotFoundException, EndOfStreamException, FileLoadException,
              SocketException, OperationCanceledException>;
 
+// Some names, as those of functions with a `requires`, are newer than what the library can read. Their beginning says
+// enough: "_ZN2rt7GuardedI..." is rt::Guarded.
+static std::string ReadBeginning(std::string_view name) {
+  std::string text;
+  if (name.starts_with("_Z")) name.remove_prefix(std::min(name.find_first_not_of("_ZNK"), name.size()));
+  while (!name.empty() && std::isdigit(uint8_t(name[0]))) {
+    size_t length = 0;
+    for (; !name.empty() && std::isdigit(uint8_t(name[0])); name.remove_prefix(1))
+      length = std::min(length * 10 + size_t(name[0] - '0'), size_t(1000));
+    length = std::min(length, name.size());
+    text += (text.empty() ? "" : "::") + std::string(name.substr(0, length));
+    name.remove_prefix(length);
+  }
+  return text;
+}
+
 std::string Demangle(const char* name) {
   int status = 0;
   char* text = abi::__cxa_demangle(name, nullptr, nullptr, &status);
-  std::string result = text && status == 0 ? text : name;
+  std::string result = text && status == 0 ? text : ReadBeginning(name);
   std::free(text);
-  return result;
+  return result.empty() ? name : result;
 }
 
 std::string Exception::GetStackTrace() const {

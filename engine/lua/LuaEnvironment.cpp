@@ -119,8 +119,7 @@ Box LuaTable::Read(const Box& key, const Type& type) const {
       wrong = luaL_typename(L, -1);
   });
   if (wrong)
-    throw InvalidCastException("the script's " + key.ToString() + " is a " + wrong + ", not a " +
-                               std::string(type.GetName()));
+    throw InvalidCastException("the script's " + key.ToString() + " is a " + wrong + ", not a " + TypeText(type));
   return result.Get().empty() ? Box() : std::move(result.Get()[0]);
 }
 
@@ -170,7 +169,7 @@ Box LuaFunction::Call(std::span<Box> arguments, const Type* result) {
   LuaArguments value;
   if (!state->Read(L, -1, *result, value.GetNext()))
     throw InvalidCastException("a script's function gave a " + std::string(luaL_typename(L, -1)) + ", not a " +
-                               std::string(result->GetName()));
+                               TypeText(*result));
   value.Take();
   return std::move(value.Get()[0]);
 }

@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/LogSubject.h"
 #include "engine/core/TakeOut.h"
 #include "engine/scene/ParticleListener.h"
 #include "engine/scene/internal/FrameCalls.h"
@@ -69,6 +70,7 @@ void Behaviour::MakeLaterCalls(double time) {
       next->due = std::max(next->due + next->interval, time);
     else
       _laterCalls.erase(next);
+    LogSubject subject(this);
     Guarded([&] { call(); }, this);
   }
 }

@@ -52,7 +52,7 @@ void DressUp::OnPointerClick(const Finger&) {
 }
 
 void Peeling::OnStarted() {
-  GetComponent<rt::MeshFilter>()->mesh = rt::MakeSphere();
+  GetComponent<rt::MeshFilter>()->mesh = rt::MakeSphere(40);
   _peel.emplace(GetSceneObject(), 2, 0.01f);
   _peel->OnDetach = [](const rt::Ref<rt::MeshFilter>& strip) {
     if (!strip) return;

@@ -2,10 +2,14 @@
 
 #include <cstdio>
 
+#include "engine/core/LogSubject.h"
 #include "engine/core/text/Text.h"
 #include "engine/scene/SceneObject.h"
 #include "engine/tasks/Threads.h"
+#include "engine/text/Regex.h"
+#include "games-2d/lua/LuaManager.h"
 #include "host/desktop/GameTrace.h"
+#include "host/desktop/KnownLines.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 
 namespace host {
@@ -15,40 +19,11 @@ using rt::LogType;
 
 constexpr size_t kShortTrace = 3;  // frames
 
-// Lines of the system whose type or words would mislead an author.
-struct KnownLine {
-  const char* part;
-  LogType type;
-  const char* meaning = nullptr;
-};
-constexpr KnownLine kKnownLines[] = {
-    // Every healthy start or installation has these.
-    {"[com.kestrum.e3d.debug-console] Failed to load assembly bytes", LogType::Log},
-    {"融合模式不支持主体子包自动更新", LogType::Log},
-    {"Can not find launchOptions file", LogType::Log},
-    {"未找到内置子包", LogType::Log},
-    {"[SubAppManUtil] 解压标签文件", LogType::Log},
-
-    {"表格中不存在主键", LogType::Warning, "the table has no row with this key"},
-    {"表格列数与类的字段数不相等", LogType::Error, "the table has another number of columns than its class has fields"},
-    {"无效的Key", LogType::Error, "the game's content has nothing of the wanted type at this address"},
-    {"的程序集！", LogType::Error, "the game's code could not be loaded"},
-    {"无法找到类型：Hotfix.AppBehaviour", LogType::Error, "the entry class must be Hotfix_<id>::AppBehaviour"},
-    {"没有对应场景的可执行代码", LogType::Error, "InitAppScenes names no class for this scene"},
-    {"当前没有频道映射", LogType::Error,
-     "no sound channel was registered; the hall's entry class does it in OnStartup (docs/scripting.md)"},
-    {"不支持加载类型", LogType::Error, "the asset at this address is of another type"},
-    {"调用无效的资源", LogType::Error, "the asset at this address is missing or of another type"},
-    {"无法找到entiyId为", LogType::Exception, "no entity provider of the world knows this entityId"},
-    {"音频加载失败", LogType::Error, "the sound could not be loaded"},
-    {"特效加载失败", LogType::Error, "the effect could not be loaded"},
-    {"Load ui root fail", LogType::Error, "without it nothing can be touched; PARTS toybox in app_game() brings one"},
-};
-
 // What the line that is being logged on this thread is about.
 thread_local rt::Object* subject = nullptr;
 struct SubjectScope {
-  explicit SubjectScope(rt::Object* context) : before(std::exchange(subject, context)) {}
+  explicit SubjectScope(rt::Object* context)
+      : before(std::exchange(subject, context || !rt::IsMainThread() ? context : rt::LogSubject::Get())) {}
   ~SubjectScope() { subject = before; }
   rt::Object* const before;
 };
@@ -63,6 +38,42 @@ std::string Describe(const rt::Ref<rt::Object>& context) {
   const std::string type(context->GetType().GetFullName());
   auto component = rt::Cast<rt::Component>(context);
   return component && component->GetSceneObject() ? GetPath(*component->GetSceneObject()) + " (" + type + ")" : type;
+}
+
+// Leaves out the 2D loggers' time and type, the bundle in which a file was installed, and an inner exception whose
+// words are there already.
+std::string Shorten(std::string text) {
+  static const rt::Regex noise(R"(^\d{4}-\d\d-\d\d [\d:.]+ \[\w+\] \S+ - |^/\S+\.bundle: )");
+  if (const auto match = noise.Match(text)) text.erase(0, match->groups[0].size());
+  const size_t inner = text.find("\n ---> ");
+  if (inner == text.npos) return text;
+  const size_t words = std::min(text.find(": ", inner), text.size() - 2) + 2;
+  return text.find(text.substr(words)) < inner ? std::string(rt::TrimEnd(text.substr(0, inner))) : text;
+}
+
+// The line of the game's own Lua scripts that runs, if one does.
+std::vector<std::string> FindScriptLine() {
+  using Kestrum::Framework::Luas::LuaManager;
+  if (!rt::IsMainThread() || !LuaManager::HasInstance()) return {};
+  const auto lua = LuaManager::GetInstance()->GetLuaEnvInstance();
+  if (!lua || lua->IsDisposed()) return {};
+  static const rt::Regex line(R"(\n\s*(MainGame/\S+\.lua:\d+))");
+  std::vector<std::string> found;
+  rt::Guarded([&] {
+    const std::vector<rt::Box> trace = lua->DoString("return debug.traceback()");
+    if (const auto match = line.Match(trace.at(0).ToString())) found.push_back("  at " + match->groups[1]);
+  });
+  return found;
+}
+
+// The first few, without the plumbing of errors and events.
+std::vector<std::string> NameSystemFrames(const std::string& trace) {
+  std::vector<std::string> frames = rt::Split(trace, "\n", true);
+  for (const char* plumbing : {"  at rt::Exception::", "  at rt::detail::", "  at rt::Delegate<"})
+    std::erase_if(frames, [&](const std::string& frame) { return frame.starts_with(plumbing); });
+  frames.resize(std::min(frames.size(), kShortTrace));
+  for (std::string& frame : frames) frame.resize(std::min(frame.find('('), frame.size()));
+  return frames;
 }
 
 void Print(std::FILE* stream, const std::string& text) { std::fputs((text + "\n").c_str(), stream); }
@@ -99,42 +110,33 @@ void Report::LogException(const std::exception_ptr& error, rt::Object* context) 
 void Report::Hear(const std::string& text, const std::string& trace, LogType type) {
   // Some lines quote an exception with its whole trace.
   if (const size_t quoted = text.find("\n  at "); quoted != text.npos && !_isWhole)
-    return Hear(text.substr(0, quoted), text.substr(quoted + 1), type);
+    return Hear(Shorten(text.substr(0, quoted)), text.substr(quoted + 1), type);
+  if (!_isWhole && Shorten(text) != text) return Hear(Shorten(text), trace, type);
   std::lock_guard guard(_lock);
   if (rt::IsMainThread()) {
     const auto& games = Kestrum::Nimbo::SubAppSys::SubAppSystem::GetLoadedSubApps();
     if (!games.empty()) _game = games.back()->GetAppId();
   }
-  auto known =
-      std::ranges::find_if(kKnownLines, [&](const KnownLine& line) { return text.find(line.part) != text.npos; });
-  const bool isKnown = known != std::end(kKnownLines);
-  if (isKnown) type = known->type;
+  const KnownLine* known = FindKnownLine(text);
+  if (known) type = known->type.value_or(type);
   if (type == LogType::Log) {
     if (_isWhole) Print(stdout, text);
     return;
   }
   if (type != LogType::Warning) _hasErrors = true;
 
-  Told& told = _told[_game + text + trace];
+  const bool tellsPlace = text.find('\n') != text.npos;  // as the errors of scripts do
+  Told& told = _told[_game + text + (tellsPlace ? "" : trace)];
   if (++told.count > 1) return;
   std::vector<std::string> lines = {_game + (type == LogType::Warning ? ": warning: " : ": error: ") + text};
   told.line = lines[0].substr(0, lines[0].find('\n'));
-  if (isKnown) lines.push_back(std::string("  (") + known->meaning + ")");
+  if (known) lines.push_back(std::string("  (") + known->meaning + ")");
   if (subject && rt::IsMainThread()) lines.push_back("  on " + Describe(subject));
-  std::ranges::move(Explain(trace, type), std::back_inserter(lines));
+  std::vector<std::string> place = NameGameFrames(trace, _installedGames, !_isWhole);
+  if (place.empty() && !tellsPlace) place = FindScriptLine();
+  if (place.empty() && !tellsPlace && !known && type == LogType::Exception) place = NameSystemFrames(trace);
+  std::ranges::move(place, std::back_inserter(lines));
   Print(stderr, rt::Join("\n", lines));
-}
-
-// The game's own frames. An exception that has none gets the first few of the system.
-std::vector<std::string> Report::Explain(const std::string& trace, LogType type) const {
-  std::vector<std::string> frames = NameGameFrames(trace, _installedGames, !_isWhole);
-  if (!frames.empty() || type != LogType::Exception) return frames;
-  frames = NameGameFrames(trace, _installedGames, false);
-  for (const char* plumbing : {"  at rt::Exception::", "  at rt::detail::", "  at rt::Delegate<"})
-    std::erase_if(frames, [&](const std::string& frame) { return frame.starts_with(plumbing); });
-  frames.resize(std::min(frames.size(), kShortTrace));
-  for (std::string& frame : frames) frame.resize(std::min(frame.find('('), frame.size()));
-  return frames;
 }
 
 }  // namespace host

@@ -33,7 +33,6 @@ class Report : public rt::Object, public rt::LogHandler {
 
  private:
   void Hear(const std::string& text, const std::string& trace, rt::LogType type);
-  std::vector<std::string> Explain(const std::string& trace, rt::LogType type) const;
 
   struct Told {
     std::string line;

@@ -19,6 +19,7 @@
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/natives/GameStatus.h"
 #include "host/desktop/Look.h"
+#include "host/desktop/TouchCheck.h"
 #include "host/desktop/Window.h"
 #include "host/stage/Remains.h"
 #include "host/stage/Visit.h"
@@ -32,6 +33,7 @@ using Kestrum::Zaziv::Natives::GameStatus;
 
 constexpr int kFrameRate = 60;
 constexpr int kDragFrames = 8;
+constexpr int kSetUpFrames = 3;  // in which a scene's components make what they need
 constexpr int kVisitFrameRate = 30;
 constexpr double kWait = 0.05;  // between looks at what is being loaded, in seconds
 constexpr int kMostWaits = 200;
@@ -66,12 +68,6 @@ void PassVisitFrame() {
   for (int waits = 0; waits < kMostWaits && rt::OutsideWork::GetCount() > 0 && !rt::detail::WaitForPost(kWait); ++waits)
     rt::MainLoop::RunFrame();
   rt::Time::MoveManualClock(1.0 / kVisitFrameRate);
-  rt::MainLoop::RunFrame();
-}
-
-// So many frames are the same time in the game on every machine. A switch of games puts the clock back.
-void RunEvenFrame() {
-  rt::Time::SetCaptureFrameRate(kFrameRate);
   rt::MainLoop::RunFrame();
 }
 
@@ -161,6 +157,7 @@ void Session::PlayInWindow(Window& window, const std::filesystem::path& pictures
   _stage.LoadGame(_line.game);
   while (window.ReadInput() && !_stage.HasExited() && !rt::Application::IsQuitting()) {
     rt::MainLoop::RunFrame();
+    WatchScene();
     if (!_toast.empty()) window.ShowToast(std::exchange(_toast, {}));
     window.Show();
   }
@@ -183,6 +180,18 @@ bool Session::WaitForGame() {
   if (RunUntil(kLongestStart, [&] { return _hasFailed || (_hasStarted && !IsSwitchingScenes()); })) return !_hasFailed;
   _report->Fail("the game's start does not end");
   return false;
+}
+
+// So many frames are the same time in the game on every machine. A switch of games puts the clock back.
+void Session::RunEvenFrame() {
+  rt::Time::SetCaptureFrameRate(kFrameRate);
+  rt::MainLoop::RunFrame();
+  WatchScene();
+}
+
+void Session::WatchScene() {
+  _framesOfScene = _hasStarted && !IsSwitchingScenes() ? _framesOfScene + 1 : 0;
+  if (_framesOfScene == kSetUpFrames) WarnOfLostTouches();
 }
 
 void Session::Touch(CommandLine::Touch touch) {

@@ -32,11 +32,15 @@ class Session {
   void Start();
   bool WaitForGame();
   void Touch(CommandLine::Touch touch);
+  void RunEvenFrame();
+  // To be called after each frame.
+  void WatchScene();
   void Leave();
 
   const CommandLine _line;
   std::atomic<bool> _hasStarted = false, _hasFailed = false;
   std::string _toast;  // that the window has yet to show
+  int _framesOfScene = 0;
   Stage _stage;
   const rt::Ref<Report> _report;
 };

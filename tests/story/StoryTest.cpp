@@ -5,6 +5,7 @@
 #include "engine/files/File.h"
 #include "engine/ui/RectTransform.h"
 #include "engine/video/tests/Films.h"
+#include "play/story/LittleInteractives.h"
 #include "play/story/StoryAudio.h"
 #include "play/story/StoryBgmManager.h"
 #include "play/story/StoryModel.h"
@@ -243,6 +244,20 @@ TEST_F(StoryTest, AnIdleFilmLoopsUntilItsInteractionIsDone) {
   Swipe(start, start + rt::Vector2{0, 80});
   Pass(0.4);
   EXPECT_GT(kept->GetPosition().y, 1);
+}
+
+TEST_F(StoryTest, AnInteractionThatNobodyCouldPlayCountsAsDone) {
+  Enter();
+  for (const char* name : {"Carry", "Rub"}) {
+    Reload();
+    const auto thing = Find("/Props", name);
+    if (const auto drag = thing->GetComponent<DragInteractive>()) drag->Camera = nullptr;
+    if (const auto rub = thing->GetComponent<TouchInteractive>()) rub->IsAreaLimit = true;
+    Begin({kFilm, {.LittleInteractive = thing}, kFilm});
+    EXPECT_TRUE(Await("film2 completed")) << name;
+  }
+  const Lines errors = log.Lines(rt::LogType::Error);
+  EXPECT_EQ(std::ranges::count_if(errors, [](const auto& line) { return Holds(line, "counts as done"); }), 2);
 }
 
 TEST_F(StoryTest, HooksTakeThePlaceOfTheMaskAndTheBackKeyReturnsOnAForeignChannel) {

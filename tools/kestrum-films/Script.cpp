@@ -73,7 +73,11 @@ Script::Script(const std::string& path) {
     if (++number > 1) _tune += '\n';  // its errors name the line here
     std::istringstream words(line + " ");
     if ((words >> std::ws).eof() || words.peek() == '#') continue;
-    ReadLine(words, rt::Path::GetDirectoryName(path));
+    try {
+      ReadLine(words, rt::Path::GetDirectoryName(path));
+    } catch (const rt::Exception& error) {
+      throw rt::InvalidDataException(fmt::format("{}:{}: {}", path, number, error.GetMessage()));
+    }
     const bool isSound = std::min({_width, _height, _frameCount, _rate}) > 0 && _width % 2 == 0 && _height % 2 == 0;
     if (!words || !isSound) throw rt::InvalidDataException(fmt::format("{}:{}: cannot read '{}'", path, number, line));
   }
@@ -96,7 +100,9 @@ void Script::ReadLine(std::istream& words, const std::string& folder) {
       return std::hypot(at.x - 0.5f, at.y - 0.5f) <= 0.5f ? color : Color32{0, 0, 0, 0};
     });
   } else if (word == "picture" && words >> word) {
-    const rt::Image image = rt::DecodeImage(rt::File::ReadAllBytes(rt::Path::Combine(folder, word)), word);
+    const std::string path = rt::Path::Combine(folder, word);
+    if (!rt::File::Exists(path)) throw rt::FileNotFoundException("there is no picture '" + word + "'");
+    const rt::Image image = rt::DecodeImage(rt::File::ReadAllBytes(path), word);
     ReadShape(words, [image](Vector2 at) {
       return image.pixels[size_t(at.y * float(image.height)) * image.width + size_t(at.x * float(image.width))];
     });

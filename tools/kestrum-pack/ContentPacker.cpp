@@ -41,11 +41,11 @@ uint32_t GetCrc(const Bytes& bundle) { return BundleFile("", ByteSource::Of(bund
 
 }  // namespace
 
-ContentPacker::ContentPacker(std::string appId, std::string content, std::vector<std::string> origins)
-    : _appId(std::move(appId)), _content(std::move(content)), _origins(std::move(origins)) {}
+ContentPacker::ContentPacker(std::string appId, std::string content)
+    : _appId(std::move(appId)), _content(std::move(content)) {}
 
-ContentPacker ContentPacker::ForModule(std::string moduleId, std::string content, std::vector<std::string> origins) {
-  ContentPacker packer(CatalogContent::kModulesApp, std::move(content), std::move(origins));
+ContentPacker ContentPacker::ForModule(std::string moduleId, std::string content) {
+  ContentPacker packer(CatalogContent::kModulesApp, std::move(content));
   packer._moduleId = std::move(moduleId);
   return packer;
 }
@@ -75,7 +75,7 @@ void ContentPacker::ReadPart(size_t part) {
       if (entry.type != "rt.Sprite") _parts[part].files.push_back({name, "/" + folder + name});
       continue;
     }
-    std::string file = Describe(part, name);
+    std::string file = GetPath(part, name);
     if (name.ends_with(".bundle")) _problems.push_back(file + ": this ending is for bundles alone");
     if (entry.type.empty()) _problems.push_back(file + ": this is no asset");
     Bytes buffer;
@@ -96,7 +96,7 @@ void ContentPacker::AddTable(Bundle& bundle, const std::string& name, const std:
   try {
     bundle.assets.push_back({packedName, "rt.TextAsset", TableSheet::Pack(text, TableSheet::GetRequiredColumns(name))});
   } catch (const InvalidDataException& error) {
-    _problems.push_back(Describe(bundle.part, name) + ":" + error.what());
+    _problems.push_back(GetPath(bundle.part, name) + ":" + error.what());
   }
   _bundleOf.try_emplace(packedName, size_t(&bundle - _bundles.data()));
 }
@@ -110,10 +110,7 @@ size_t ContentPacker::FindBundle(size_t part, std::string_view asset) {
   return size_t(found - _bundles.begin());
 }
 
-std::string ContentPacker::Describe(size_t part, const std::string& name) const {
-  for (auto origin = _origins.rbegin(); origin != _origins.rend(); ++origin) {
-    if (std::string file = Path::Combine(*origin, _parts[part].folder, name); File::Exists(file)) return file;
-  }
+std::string ContentPacker::GetPath(size_t part, const std::string& name) const {
   return Path::Combine(_content, _parts[part].folder, name);
 }
 
@@ -121,7 +118,7 @@ std::string ContentPacker::Describe(size_t part, const std::string& name) const 
 // written as text, and refers to it.
 void ContentPacker::Check(const Bundle& bundle, const AssetToPack& asset) {
   if (IsText(asset.name) || asset.type == "rt.Sprite" || !Type::Find(asset.type)) return;
-  std::string file = Describe(bundle.part, asset.name);
+  std::string file = GetPath(bundle.part, asset.name);
   try {
     Ref<EngineObject> made = AssetReaders::Prepare(asset.type, asset.bytes, file).make(nullptr);
     if (Is<Shader>(made)) _bundleOfShader[made->GetName()] = size_t(&bundle - _bundles.data());
@@ -133,7 +130,7 @@ void ContentPacker::Check(const Bundle& bundle, const AssetToPack& asset) {
 
 void ContentPacker::Connect(size_t bundle, const AssetToPack& asset) {
   if (!IsText(asset.name)) return;
-  ContentText text(DecodeText(asset.bytes), Describe(_bundles[bundle].part, asset.name));
+  ContentText text(DecodeText(asset.bytes), GetPath(_bundles[bundle].part, asset.name));
   auto at = [&](uint32_t line) { return text.GetFile() + ":" + std::to_string(line) + ": "; };
   for (const ContentText::Problem& problem : SceneReader::Check(text))
     _problems.push_back(at(problem.line) + problem.text);

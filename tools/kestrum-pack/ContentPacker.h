@@ -16,9 +16,8 @@
 // "res#lang_en/hello.wav" has the address "hello.wav_en", and the labels "hello.wav" and "Locale-en".
 class ContentPacker {
  public:
-  // `origins` are the folders that were copied into `content`, one over the other. Problems name the files there.
-  ContentPacker(std::string appId, std::string content, std::vector<std::string> origins);
-  static ContentPacker ForModule(std::string moduleId, std::string content, std::vector<std::string> origins);
+  ContentPacker(std::string appId, std::string content);
+  static ContentPacker ForModule(std::string moduleId, std::string content);
 
   // Reads everything. What is wrong is told with file and line, and nothing can be written then.
   void Read();
@@ -49,11 +48,10 @@ class ContentPacker {
   std::vector<size_t> GetAllNeeds(size_t bundle) const;
   rt::CatalogContent MakeCatalog(size_t part, const std::vector<uint32_t>& crcs) const;
   rt::CatalogContent MakeModuleCatalog(const std::vector<uint32_t>& crcs) const;
-  std::string Describe(size_t part, const std::string& name) const;
+  std::string GetPath(size_t part, const std::string& name) const;
 
   std::string _appId, _content;
   std::string _moduleId;  // empty for an app
-  std::vector<std::string> _origins;
   std::vector<Part> _parts;
   std::vector<Bundle> _bundles;
   std::unordered_map<std::string, size_t> _bundleOf;        // by address, also with its part's folder in front

@@ -4,6 +4,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/core/Exception.h"
 #include "tools/kestrum-pack/ContentPacker.h"
+#include "tools/kestrum-pack/Origins.h"
 #include "tools/kestrum-pack/ScriptPacker.h"
 
 namespace {
@@ -18,9 +19,10 @@ constexpr const char* kUsage =
     "usage: kestrum-pack --scripts [--xxtea KEY | --low-level] SCRIPTS OUTPUT\n"
     "Makes the script bundle and its map of the Lua files below the folder SCRIPTS, plain or enciphered.\n";
 
-int Pack(ContentPacker packer, const std::string& output) {
+int Pack(ContentPacker packer, const std::string& content, const std::string& output, const Origins& origins) {
   packer.Read();
-  for (const std::string& problem : packer.GetProblems()) std::fprintf(stderr, "%s\n", problem.c_str());
+  for (const std::string& problem : packer.GetProblems())
+    std::fprintf(stderr, "%s\n", origins.Name(problem, content).c_str());
   if (!packer.GetProblems().empty()) return 1;
   packer.Write(output);
   return 0;
@@ -44,21 +46,21 @@ int PackScripts(std::span<char*> arguments) try {
 
 }  // namespace
 
-int main(int count, char** arguments) {
-  if (count > 1 && arguments[1] == std::string_view("--scripts"))
-    return PackScripts({arguments + 2, arguments + count});
+int main(int count, char** words) {
+  if (count > 1 && words[1] == std::string_view("--scripts")) return PackScripts({words + 2, words + count});
+  std::vector<std::string> arguments(words + 1, words + count);
+  const Origins origins(arguments);
   std::string appId;
   bool isModule = false;
-  std::vector<std::string> folders, origins;
-  for (int i = 1; i < count; ++i) {
-    std::string argument = arguments[i];
-    if ((argument == "--app" || argument == "--module") && i + 1 < count) {
+  std::vector<std::string> folders;
+  for (size_t i = 0; i < arguments.size(); ++i) {
+    const std::string& argument = arguments[i];
+    const bool hasValue = i + 1 < arguments.size();
+    if ((argument == "--app" || argument == "--module") && hasValue) {
       isModule = argument == "--module";
       appId = arguments[++i];
-    } else if (argument == "--from" && i + 1 < count) {
-      origins.push_back(arguments[++i]);
-    } else if (argument == "--type" && i + 1 < count) {
-      std::string type = arguments[++i];
+    } else if (argument == "--type" && hasValue) {
+      const std::string& type = arguments[++i];
       size_t mark = type.find('=');
       if (type[0] != '.' || mark == std::string::npos) return std::fputs(kUsage, stderr), 2;
       rt::AssetReaders::Add(type.substr(mark + 1), type.substr(0, mark), nullptr);
@@ -69,9 +71,8 @@ int main(int count, char** arguments) {
   if (appId.empty() || folders.size() != 2 || folders[0].starts_with('-')) return std::fputs(kUsage, stderr), 2;
   int result = 1;
   try {
-    result = Pack(
-        isModule ? ContentPacker::ForModule(appId, folders[0], origins) : ContentPacker(appId, folders[0], origins),
-        folders[1]);
+    result = Pack(isModule ? ContentPacker::ForModule(appId, folders[0]) : ContentPacker(appId, folders[0]), folders[0],
+                  folders[1], origins);
   } catch (...) {
     std::fprintf(stderr, "%s\n", rt::MessageOf(std::current_exception()).c_str());
   }

@@ -9,17 +9,18 @@
 #include "tools/kestrum-tunes/Tune.h"
 
 int main(int argc, char** argv) {
-  try {
-    if (argc != 3) throw rt::ArgumentException("usage: kestrum-tunes FOLDER COPY");
-    for (const std::string& path : rt::Directory::GetFiles(argv[1], "*.tune", rt::Directory::Search::AllBelow)) {
+  if (argc != 3) return std::fputs("usage: kestrum-tunes FOLDER COPY\n", stderr), 2;
+  int result = 0;
+  for (const std::string& path : rt::Directory::GetFiles(argv[1], "*.tune", rt::Directory::Search::AllBelow)) {
+    try {
       const rt::Sound sound = tunes::Play(rt::File::ReadAllText(path), path);
       const std::string copy = argv[2] + path.substr(std::strlen(argv[1]));
       rt::File::WriteAllBytes(copy.substr(0, copy.rfind('.')) + ".wav", rt::EncodeWav(sound));
       rt::File::Delete(copy);
+    } catch (...) {
+      std::fprintf(stderr, "%s\n", rt::MessageOf(std::current_exception()).c_str());
+      result = 1;
     }
-    return 0;
-  } catch (...) {
-    std::fprintf(stderr, "%s\n", rt::MessageOf(std::current_exception()).c_str());
-    return 1;
   }
+  return result;
 }

@@ -440,6 +440,15 @@ TEST(Event, RaisesWithoutAllocating) {
   EXPECT_EQ(thing->count, 15);
 }
 
+TEST(Exception, NamesAreReadableInTraces) {
+  EXPECT_EQ(Demangle("_ZN2rt8FileTest4OpenEi"), "rt::FileTest::Open(int)");
+  // The compiler's newest form, which the library cannot read.
+  EXPECT_EQ(
+      Demangle("_ZN2rt7GuardedIRKNS_8DelegateIFvvEEEQsr3stdE9is_void_vINSt13invoke_resultIRT_JEE4typeEEEEvOS7_PNS_"
+               "6ObjectE"),
+      "rt::Guarded");
+}
+
 TEST(ThreadSafeEvent, CallsThoseWhoWereThereWhenTheRaiseBegan) {
   ThreadSafeEvent<int> event;
   LogCapture log;

@@ -3,6 +3,26 @@
 #include "engine/core/text/Text.h"
 
 namespace rt {
+
+std::string TypeText(const Type& type) {
+  if (type.GetKind() >= Kind::Int8 && type.GetKind() <= Kind::UInt64) return "whole number";
+  switch (type.GetKind()) {
+    case Kind::Float:
+    case Kind::Double:
+      return "number";
+    case Kind::Ref:
+    case Kind::WeakRef:
+    case Kind::Optional:
+      return TypeText(type.GetContainer().element());
+    case Kind::List:
+      return "list of " + TypeText(type.GetContainer().element());
+    case Kind::Opaque:
+      return IsDelegate(type) ? "function" : std::string(type.GetName());
+    default:
+      return std::string(type.GetName());
+  }
+}
+
 namespace {
 
 // Whose names are described: those of a class's objects; of the class itself; or the objects' methods as functions of
@@ -30,21 +50,6 @@ struct Exports {
 
 // What marks the metatable of a class's table; its value is the type.
 const char classKey = 0;
-
-std::string TypeText(const Type& type) {
-  switch (type.GetKind()) {
-    case Kind::Ref:
-    case Kind::WeakRef:
-    case Kind::Optional:
-      return TypeText(type.GetContainer().element());
-    case Kind::List:
-      return "list of " + TypeText(type.GetContainer().element());
-    case Kind::Opaque:
-      return IsDelegate(type) ? "function" : std::string(type.GetName());
-    default:
-      return std::string(type.GetName());
-  }
-}
 
 std::string GivenText(lua_State* L, int index) {
   if (lua_type(L, index) != LUA_TUSERDATA) return luaL_typename(L, index);

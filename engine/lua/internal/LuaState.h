@@ -12,6 +12,9 @@ namespace rt {
 
 struct LuaClass;
 
+// A type as messages to script authors call it.
+std::string TypeText(const Type& type);
+
 // What a name means on the objects of a class, or on the class itself. All look-ups are done before the first call.
 struct LuaName {
   struct Call {

@@ -170,15 +170,15 @@ TEST_F(Lua, WhatAScriptGetsWrongIsAnErrorWithItsLine) {
   lua->GetGlobals()->Set("gone", gone);
   rt::DestroyImmediate(gone);
   const std::pair<const char*, const char*> cases[] = {
-      {"toy:Sell()", "ArgumentException: bad argument #1 to 'Sell' (Int32 expected, got no value)"},
-      {"toy:Sell(2.5)", "ArgumentException: bad argument #1 to 'Sell' (Int32 expected, got number)"},
-      {"toy:Sell(1 << 40)", "ArgumentException: bad argument #1 to 'Sell' (Int32 expected, got number)"},
+      {"toy:Sell()", "ArgumentException: bad argument #1 to 'Sell' (whole number expected, got no value)"},
+      {"toy:Sell(2.5)", "ArgumentException: bad argument #1 to 'Sell' (whole number expected, got number)"},
+      {"toy:Sell(1 << 40)", "ArgumentException: bad argument #1 to 'Sell' (whole number expected, got number)"},
       {"toy.Sell(4)", "ArgumentException: call 'Sell' with ':' on an object, not on a number"},
       {"toy.Sell(rt.Vector3(), 4)", "ArgumentException: 'Sell' is no method of Vector3"},
       {"toy:Describe({})", "ArgumentException: no form of 'Describe' takes (table)"},
       {"toy:Paint(3)", "ArgumentException: no form of 'Paint' takes (number)"},
       {"toy:Fail()", "InvalidOperationException: out of glue"},
-      {"toy.Stock = 'many'", "ArgumentException: Stock takes a Int32, not a string"},
+      {"toy.Stock = 'many'", "ArgumentException: Stock takes a whole number, not a string"},
       {"toy.colour = 1", "MissingMemberException: colour is no member"},
       {"toy.neighbour = rt.Vector3()", "ArgumentException: neighbour takes a Toy, not a Vector3"},
       {"return toy.marks[3]", "IndexOutOfRangeException: item 3 of a list of 3"},
@@ -186,8 +186,9 @@ TEST_F(Lua, WhatAScriptGetsWrongIsAnErrorWithItsLine) {
       {"gone:Sell(1)", "ObjectDisposedException: Sell of a destroyed Toy"},
       {"return gone.Stock", "ObjectDisposedException: Stock of a destroyed Toy"},
       {"toy:Ask(nil)", "NullReferenceException: Object reference not set to an instance of an object"},
-      {"toy:Ask(function() return {} end)", "InvalidCastException: a script's function gave a table, not a Int32"},
-      {"return rt.Vector3('x')", "ArgumentException: x takes a Single, not a string"},
+      {"toy:Ask(function() return {} end)",
+       "InvalidCastException: a script's function gave a table, not a whole number"},
+      {"return rt.Vector3('x')", "ArgumentException: x takes a number, not a string"},
       {"getmetatable(toy).__gc(toy)", "attempt to index a boolean value"},
       {"shop.Size.Small = 2", "NotSupportedException: the values of an enumeration are fixed"},
       {"toy:Put(5)", "bad argument #1 to 'Put' (Shelf expected, got number)"},
@@ -196,7 +197,7 @@ TEST_F(Lua, WhatAScriptGetsWrongIsAnErrorWithItsLine) {
       {"local text = {'return {1, 2, 3, 4'} for i = 1, 400 do text[#text + 1] = ', k' .. i .. ' = 1' end "
        "local t = load(table.concat(text) .. '}')() for i = 1, 400 do t['k' .. i] = nil end "
        "t[5] = 1 for i = 3, 33 do t[1 << i] = 1 end toy:Sum(t)",
-       "bad argument #1 to 'Sum' (list of Int32 expected, got table)"},
+       "bad argument #1 to 'Sum' (list of whole number expected, got table)"},
       {"error({})", ""},
       {"local function f() return f() + 1 end; f()", "stack overflow"},
       {"local function f() return toy:Ask(f) end; f()", "stack overflow"},

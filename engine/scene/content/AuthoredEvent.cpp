@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/LogSubject.h"
 #include "engine/scene/content/Authored.h"
 #include "engine/scene/internal/CallByName.h"
 
@@ -15,6 +16,7 @@ void AuthoredEventBase::MakeCalls(std::span<const Box> arguments) {
   for (const AuthoredCall& call : std::vector(calls)) {
     if (!call.target) continue;
     const Box own = call.object.IsNull() ? Box(call.argument) : Box(call.object);
+    LogSubject subject(call.target.Get());
     Guarded(
         [&] {
           if (!CallByName(*call.target, call.method, call.passesArgument ? arguments : std::span(&own, 1))) {

@@ -80,6 +80,10 @@ class ContentParser {
       Block& parent = _blocks.back();
       if (!parent.isOpen) throw Damage{"the line that this one belongs to has its value already"};
       ContentNode& owner = _nodes[parent.node];
+      const bool takesElements =
+          parent.node == 0 || (owner.kind == ContentNode::Kind::Element && owner.text == "object");
+      if (_nodes[node].kind == ContentNode::Kind::Element && !takesElements)
+        throw Damage{"a colon is missing behind \"" + std::string(_nodes[node].text) + "\""};
       if (owner.kind != ContentNode::Kind::Element) {
         auto kind = isItem ? ContentNode::Kind::Sequence : ContentNode::Kind::Fields;
         if (!owner.firstChild) owner.kind = kind;

@@ -21,10 +21,17 @@ namespace {
 using Kinds = ContentNode::Kind;
 
 constexpr int kDeepestOwned = 10;
+constexpr size_t kMostListed = 20;  // values of an enumeration in a message
 
 std::string Quoted(std::string_view text) { return "\"" + std::string(text) + "\""; }
 
 bool IsWord(const ContentNode& node, std::string_view word) { return node.kind == Kinds::Word && node.text == word; }
+
+std::string ListValues(const Type& enumeration) {
+  std::string list;
+  for (const EnumValue& value : enumeration.GetValues()) list += (list.empty() ? ": " : ", ") + std::string(value.name);
+  return enumeration.GetValues().size() > kMostListed ? "" : list;
+}
 
 bool ReadHex(std::string_view text, std::vector<uint8_t>& bytes) {
   if (text.size() % 2) return false;
@@ -262,7 +269,7 @@ bool SceneReader::ReadValue(const Type& type, void* to, const Node& node, bool b
     case Kind::Enum: {
       auto number =
           node.kind == Kinds::Word || node.kind == Kinds::Text ? EnumNumber(type, node.text, false) : std::nullopt;
-      if (!number) return isNo(std::string(type.GetName()).c_str());
+      if (!number) return isNo((std::string(type.GetName()) + ListValues(type)).c_str());
       std::memcpy(to, &*number, type.GetSize());
       return true;
     }
@@ -314,7 +321,7 @@ bool SceneReader::ReadValue(const Type& type, void* to, const Node& node, bool b
           ParseNumber(node.text, kSign | kPoint | kExponent, type, to) == ParseResult::Good) {
         return true;
       }
-      return isNo(std::string(type.GetName()).c_str());
+      return isNo(&type == &TypeOf<float>() || &type == &TypeOf<double>() ? "number" : "whole number that fits here");
   }
 }
 
@@ -334,11 +341,17 @@ bool SceneReader::ReadList(const Type& type, void* to, const Node& node, bool by
     ops.resize(to, 0);
     ops.resize(to, count);
   }
+  const bool isOwned = AuthoredLayout::StorageOf(ops.element(), byReference) == Storage::Owned;
   size_t i = 0;
   bool isGood = true;
   for (const Node& item : _content.GetChildren(node)) {
-    isGood = ReadValue(ops.element(), ops.at(to, i++), item, byReference) && isGood;
+    void* place = ops.at(to, i++);
+    if (ReadValue(ops.element(), place, item, byReference)) continue;
+    isGood = false;
+    // What could not be made is left out, as damaged lines are. Whoever uses the list would only stumble over the gap.
+    if (isOwned && !ops.fixedSize && !ops.element().GetContainer().get(place)) --i;
   }
+  if (!ops.fixedSize) ops.resize(to, i);
   return isGood;
 }
 

@@ -1,5 +1,6 @@
 #include "engine/scene/internal/FrameCalls.h"
 
+#include "engine/core/LogSubject.h"
 #include "engine/core/TakeOut.h"
 #include "engine/device/Application.h"
 #include "engine/scene/SceneManager.h"
@@ -73,13 +74,16 @@ void CallList::Run(Call call) {
   Tidy();
   Running mark;
   // One guard around the loop, entered again after an error, costs nothing per call.
+  Behaviour* called = nullptr;  // its place in the list may be a gap by the time it fails
   for (size_t i = 0, end = _items.size(); i < end;) {
     try {
-      for (; i < end; ++i) {
-        if (_items[i]) call(*_items[i]);
+      while (i < end) {
+        called = _items[i++];
+        LogSubject subject(called);
+        if (called) call(*called);
       }
     } catch (...) {
-      LogException(std::current_exception(), _items[i++]);
+      LogException(std::current_exception(), called);
     }
   }
 }

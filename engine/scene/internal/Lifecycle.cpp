@@ -5,6 +5,7 @@
 #include <memory_resource>
 
 #include "engine/core/Log.h"
+#include "engine/core/LogSubject.h"
 #include "engine/scene/AwaitedMoves.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/Scene.h"
@@ -20,6 +21,12 @@ namespace {
 constexpr int kMostRounds = 100;
 
 uint64_t activations = 0;
+
+template <class F>
+void Call(Component& component, F hook) {
+  LogSubject subject(&component);
+  Guarded(hook, &component);
+}
 
 int16_t OrderOf(const Type& type) {
   // Every object has one, and this is the quickest answer.
@@ -86,24 +93,24 @@ void Lifecycle::Wake(Component& c) {
   if (!isDue()) return;
   if (!c._created) {
     c._created = true;
-    Guarded([&] { c.OnCreated(); }, &c);
+    Call(c, [&] { c.OnCreated(); });
   }
   if (!isDue() || !c._enabled || c._entered) return;
   c._entered = true;
   c.Enter();
-  Guarded([&] { c.OnEnabled(); }, &c);
+  Call(c, [&] { c.OnEnabled(); });
 }
 
 void Lifecycle::Sleep(Component& c) {
   if (!c._entered) return;
   c._entered = false;
   c.Leave();
-  Guarded([&] { c.OnDisabled(); }, &c);
+  Call(c, [&] { c.OnDisabled(); });
 }
 
 void Lifecycle::End(Component& c) {
   c._ending = true;
-  if (std::exchange(c._created, false)) Guarded([&] { c.OnDestroyed(); }, &c);
+  if (std::exchange(c._created, false)) Call(c, [&] { c.OnDestroyed(); });
   // Whoever awaits one of its routines goes on here, while the tree is whole.
   c.Rest(false);
 }

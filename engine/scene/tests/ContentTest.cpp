@@ -300,9 +300,9 @@ TEST_F(ContentTest, DamageIsNamedWithItsLineAndTheRestLoads) {
     const char* error;
   };
   for (const Case& c : {
-           Case{"    count: many", "\"many\" is no Int32"},
-           {"    count: 99999999999", "\"99999999999\" is no Int32"},
-           {"    wood: Iron", "\"Iron\" is no Wood"},
+           Case{"    count: many", "\"many\" is no whole number that fits here"},
+           {"    count: 99999999999", "\"99999999999\" is no whole number that fits here"},
+           {"    wood: Iron", "\"Iron\" is no Wood: Oak, Pine"},
            {"    size: (1 2", "a ) is missing"},
            {"    size: 1 2 3 4", "too many values for a Vector3"},
            {"    title: \"open", "a text does not end"},
@@ -317,6 +317,8 @@ TEST_F(ContentTest, DamageIsNamedWithItsLineAndTheRestLoads) {
            {"    numbers: 5", "a list is expected: [ ]"},
            {"  Kestrum.Gone\n    x: 1", "there is no class Kestrum.Gone"},
            {"  scene_tests.Finish", "scene_tests.Finish is no Component"},
+           {"    steps: [!scene_tests.Dance {} !scene_tests.Say {}]", "there is no class scene_tests.Dance"},
+           {"    count 1", "a colon is missing behind \"count\""},
            {"\tcount: 1", "tabs cannot indent, use spaces"},
        }) {
     LogCapture log;
@@ -326,6 +328,7 @@ TEST_F(ContentTest, DamageIsNamedWithItsLineAndTheRestLoads) {
     EXPECT_EQ(log.Lines(), std::vector<std::string>{std::string("hall.scene:4: ") + c.error}) << c.line;
     ASSERT_EQ(objects.size(), 1u) << c.line;
     EXPECT_EQ(objects[0]->GetComponent<Cupboard>()->weight, 3) << c.line;
+    for (const Ref<Step>& step : objects[0]->GetComponent<Cupboard>()->steps) EXPECT_TRUE(step) << c.line;
     EXPECT_TRUE(objects[0]->GetTransform()->Find("lamp")) << c.line;
   }
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/core/Exception.h"
+#include "engine/core/LogSubject.h"
 #include "engine/ui/events/Handlers.h"
 
 // Sends events to objects. The kind of event is the function that handles it:
@@ -26,6 +27,7 @@ bool SendEvent(const Ref<SceneObject>& object, void (H::*event)(const Ref<D>&),
   std::vector<Ref<H>> handlers = GetEventHandlers<H>(object);
   for (const Ref<H>& handler : handlers) {
     if (!handler) continue;  // an earlier one has destroyed it
+    LogSubject subject(handler.GetObject());
     Guarded([&] { (handler.Get()->*event)(data); }, handler.GetObject());
   }
   return !handlers.empty();

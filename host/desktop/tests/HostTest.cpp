@@ -98,8 +98,12 @@ TEST_F(HostTest, TellsEachMistakeOnceWithItsGameAndPlace) {
            "clumsy: error: scenes/clumsy.scene:2: there is no class Hotfix_clumsy.Stumblr\n",
            "clumsy: warning: scenes/clumsy.scene:5: Hotfix_clumsy.Stumbler has no \"speed\"\n",
            "PARTS toybox",
-           "not awake yet\n  at Hotfix_clumsy::Yard::OnAwake()" + source + "22\n",
-           "  on /Yard/Child (Hotfix_clumsy.Stumbler)\n  at Hotfix_clumsy::Stumbler::OnFrame()" + source + "12\n",
+           "not awake yet\n  at Hotfix_clumsy::Yard::OnAwake()" + source + "27\n",
+           "  on /Yard/Child (Hotfix_clumsy.Stumbler)\n  at Hotfix_clumsy::Stumbler::OnFrame()" + source + "17\n",
+           "it wobbles\n  on /Yard/Child (Hotfix_clumsy.Stumbler)\n",
+           "it falls\n  on /Yard/Child (Hotfix_clumsy.Stumbler)\n",
+           "not in its RT_BASES\n  on /Yard/Child (Hotfix_clumsy.Stumbler)\n",
+           "cannot be touched: its object has no collider, nor a picture on a canvas\n  on /Yard/Hoop (rt.Button)\n",
            " times: clumsy: error: NullReferenceException",
        })
     EXPECT_TRUE(Has(errors, part));

@@ -1,13 +1,18 @@
 #include "play/story/LittleInteractives.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/Log.h"
 #include "engine/device/Input.h"
+#include "engine/physics/Collider.h"
 #include "engine/render/MeshRenderer.h"
+#include "engine/scene/SceneManager.h"
 #include "engine/scene/content/Authored.h"
 #include "engine/scene/content/Copy.h"
 #include "engine/tasks/Waits.h"
 #include "engine/tween/Tweens.h"
+#include "engine/ui/Graphic.h"
 #include "engine/ui/RectTransform.h"
+#include "engine/ui/events/PhysicsRaycaster.h"
 #include "play/story/StoryAudio.h"
 #include "play/story/StoryCommon.h"
 #include "play/story/StoryModel.h"
@@ -24,6 +29,15 @@ constexpr float kTimeInterval = 3.5f, kLengthOfNoTip = 1.5f;
 constexpr int kUILayer = 5;
 constexpr rt::Vector3 kLarger{1.2f, 1.2f, 1.2f};
 
+// Whether a ray can meet the object.
+bool IsSolid(const rt::Ref<rt::SceneObject>& object) { return object && object->GetComponent<rt::Collider>(); }
+
+bool CanBeTouched(const rt::Ref<rt::SceneObject>& object) {
+  if (object->GetComponentInChildren<rt::Graphic>(true)) return true;
+  return object->GetComponentInChildren<rt::Collider>(true) &&
+         !rt::SceneManager::FindComponents<rt::PhysicsRaycaster>(true).empty();
+}
+
 void Sound(const rt::Ref<rt::AudioClip>& clip) {
   if (clip) StoryAudio::PlaySound(clip, ::ZQV::Aud::PlayPolicy::MultipleIgnoreSameKey);
 }
@@ -37,6 +51,11 @@ void TippedInteractive::Complete() {
   StopAllRoutines();
   StoryAudio::DestroyAudio(TipVoiceKey);
   LittleInteractivBase::Complete();
+}
+
+void TippedInteractive::Refuse(const std::string& missing) {
+  rt::LogError("This interaction cannot be played and counts as done: it needs " + missing + ".", this);
+  Complete();
 }
 
 void TippedInteractive::StartTips(float pause) {
@@ -75,6 +94,9 @@ void ClickInteractive::Click() {
 }
 
 void DragInteractive::OnStarted() {
+  if (!Camera) return Refuse("a Camera");
+  if (!Prop || !CanBeTouched(Prop)) return Refuse("a Prop with a collider, and a PhysicsRaycaster on the camera");
+  if (!IsSolid(Hit)) return Refuse("a Hit with a collider");
   const auto rect = GetComponent<rt::RectTransform>();
   const float y = rect->GetAnchoredPosition().y;
   rect->SetAnchoredPosition({680, y});
@@ -121,6 +143,10 @@ void DragInteractive::OnReturned() {
 }
 
 void TouchInteractive::OnStarted() {
+  _isComplete = true;
+  if (!Camera && (FollowEffect || IsAreaLimit)) return Refuse("a Camera");
+  if (IsAreaLimit && !IsSolid(Area)) return Refuse("an Area with a collider");
+  _isComplete = false;
   if (FollowEffect) _plane = rt::Plane::Through(Camera->GetTransform()->GetForward(), FollowEffect->GetPosition());
   StartTips(5);
 }

@@ -26,6 +26,8 @@ class TippedInteractive : public LittleInteractivBase {
   // Speaks the tip after 3.5 seconds, and again and again with that many seconds in between.
   void StartTips(float pause);
   virtual void OnTip() {}
+  // Ends it at once, and logs what its author forgot: the child could never end it.
+  void Refuse(const std::string& missing);
 
  private:
   rt::Routine RepeatTip(float pause);

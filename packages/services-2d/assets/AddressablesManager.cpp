@@ -3,6 +3,7 @@
 #include "engine/core/StateReset.h"
 #include "engine/lua/LuaExport.h"
 #include "services-2d/assets/AddressableConfig.h"
+#include "services-2d/log/LogManager.h"
 
 // These describe a call with and without each of its default arguments.
 #define LOAD_ONE(Name)                            \
@@ -35,7 +36,12 @@ AssertManager::Handle AddressablesManager::LoadAssetAsync(const std::string& key
 rt::Ref<rt::EngineObject> AddressablesManager::LoadAsset(const std::string& key, rt::TypeRef assetType,
                                                          LoadType loadType) {
   if (_isNotAwaked) WarnOfEarlyLoad(key);
-  return GetAssertManager()->LoadAssetByNum(key, assetType, "", int(loadType));
+  rt::Ref<rt::EngineObject> asset = GetAssertManager()->LoadAssetByNum(key, assetType, "", int(loadType));
+  if (!asset)
+    Log::LogManager::GetLogger<AddressablesManager>()->Warn(
+        "There is no " + std::string(assetType.Get() ? assetType.Get()->GetName() : "asset") + " at the address " +
+        key);
+  return asset;
 }
 
 AssertManager::Handle AddressablesManager::LoadAssetsAsync(const Keys& keys, EachAsset callback, rt::TypeRef assetType,

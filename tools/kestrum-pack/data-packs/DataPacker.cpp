@@ -1,6 +1,7 @@
 #include "tools/kestrum-pack/data-packs/DataPacker.h"
 
 #include "engine/core/Log.h"
+#include "engine/core/text/Text.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
@@ -55,6 +56,10 @@ class Problems {
     SetLogToConsole(_toConsole);
   }
   const std::string& GetFirst() const { return _first; }
+  // Throws it, if there is one, with the file in front.
+  void Throw(const std::string& path) const {
+    if (!_first.empty()) throw InvalidDataException(_first.starts_with(path) ? _first : path + ": " + _first);
+  }
 
  private:
   std::string _first;
@@ -103,8 +108,10 @@ void MoveRecords(SceneObject& object, const std::string& key, PackEntries& pack)
 }
 
 void CheckText(const ContentText& text) {
+  std::vector<std::string> problems;
   for (const ContentText::Problem& problem : SceneReader::Check(text))
-    throw InvalidDataException(text.GetFile() + ":" + std::to_string(problem.line) + ": " + problem.text);
+    problems.push_back(text.GetFile() + ":" + std::to_string(problem.line) + ": " + problem.text);
+  if (!problems.empty()) throw InvalidDataException(Join("\n", problems));
 }
 
 // Returns the text without its records, which are in the pack then. Empty where nothing is to be moved.
@@ -120,7 +127,7 @@ std::string PackObjects(const std::string& path, const std::string& key, const R
   if (problems.GetFirst().empty()) {
     PackEntries own;
     for (size_t i = 0; i < objects.size(); ++i) MoveRecords(*objects[i], key + "/" + std::to_string(i), own);
-    if (!problems.GetFirst().empty()) throw InvalidDataException(path + ": " + problems.GetFirst());
+    problems.Throw(path);
     result = SceneWriter(assets).WriteObjects(objects);
     // So does what holds something that a component has made for itself, since no text can refer to that.
     if (problems.GetFirst().empty()) {
@@ -148,7 +155,7 @@ std::string PackAsset(const std::string& path, const std::string& key, const Ref
     result = SceneWriter(assets).WriteAsset(*asset);
     DestroyImmediate(asset);
   }
-  if (!problems.GetFirst().empty()) throw InvalidDataException(path + ": " + problems.GetFirst());
+  problems.Throw(path);
   return result;
 }
 
@@ -187,6 +194,7 @@ void DataPacker::Run() {
     own->Unload(true);
   }
   common->Unload(true);
+  if (!_problems.empty()) throw InvalidDataException(Join("\n", _problems));
   if (_groups.empty()) return;
   File::WriteAllText(Path::Combine(_output, SimWorld::Nimbo::NimboLibrarySettings::MANIFEST_PATH),
                      ToJson(SimWorld::SWMP::NimboLibraryManifest{_groups}));
@@ -203,8 +211,12 @@ void DataPacker::PackGroup(const std::string& folder, const std::string& languag
     const std::string target = Path::Combine(_output, folder, name);
     Directory::Create(Path::GetDirectoryName(target));
     std::string packed;
-    if (IsObjects(name)) packed = PackObjects(path, group + "#" + name, resolver, pack);
-    if (Path::GetExtension(name) == ".asset") packed = PackAsset(path, group + "#" + name, resolver, pack);
+    try {
+      if (IsObjects(name)) packed = PackObjects(path, group + "#" + name, resolver, pack);
+      if (Path::GetExtension(name) == ".asset") packed = PackAsset(path, group + "#" + name, resolver, pack);
+    } catch (...) {
+      _problems.push_back(MessageOf(std::current_exception()));
+    }
     packed.empty() ? File::Copy(path, target, true) : File::WriteAllText(target, packed);
   }
   if (pack.empty()) return;

@@ -17,12 +17,12 @@
 class DataPacker {
  public:
   DataPacker(std::string content, std::string output);
-  // Throws what is wrong with a file, or with a record that has no binary form.
+  // Throws what is wrong with the files, a line for each, and what records have no binary form.
   void Run();
 
  private:
   void PackGroup(const std::string& folder, const std::string& language, const rt::Ref<rt::AssetBundle>& assets);
 
   std::string _content, _output;
-  std::vector<std::string> _groups;
+  std::vector<std::string> _groups, _problems;
 };

@@ -140,13 +140,15 @@ TEST_F(PackTest, RefusesMistakesThatNeedNoGameToBeSeen) {
   folder.Write("game/a.scene", "");
   const std::string at = folder.GetPath();
   EXPECT_EQ(Pack(fmt::format("--app hall --from {0}/part --from {0}/game {0}/content {0}/packed", at)), 1);
-  EXPECT_EQ(Replace(output, at, ""),
-            "/part/_table/localization.csv:1: the columns must be "
-            "KEY,ZH,ZHT,EN,JA,FR,RU,KO,AR,PT,ES,VI,ID,TH,DE,HI,IT,MS,PL,TR; cells may stay empty\n"
-            "/game/a.scene:2: there is no class SpriteRendrer\n"
-            "/game/a.scene:4: rt.Text has no \"fontsize\"\n"
-            "/game/a.scene:5: \"Centre\" is no TextAnchor\n"
-            "/game/a.scene:7: there is no &cuont\n");
+  EXPECT_EQ(
+      Replace(output, at, ""),
+      "/part/_table/localization.csv:1: the columns must be "
+      "KEY,ZH,ZHT,EN,JA,FR,RU,KO,AR,PT,ES,VI,ID,TH,DE,HI,IT,MS,PL,TR; cells may stay empty\n"
+      "/game/a.scene:2: there is no class SpriteRendrer\n"
+      "/game/a.scene:4: rt.Text has no \"fontsize\"\n"
+      "/game/a.scene:5: \"Centre\" is no TextAnchor: UpperLeft, UpperCenter, UpperRight, MiddleLeft, MiddleCenter, "
+      "MiddleRight, LowerLeft, LowerCenter, LowerRight\n"
+      "/game/a.scene:7: there is no &cuont\n");
 }
 
 TEST_F(PackTest, TellsWhatIsWrongAndWhere) {

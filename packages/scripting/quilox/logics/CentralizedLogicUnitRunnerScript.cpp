@@ -1,6 +1,7 @@
 #include "scripting/quilox/logics/CentralizedLogicUnitRunnerScript.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/LogSubject.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/Time.h"
 #include "scripting/quilox/core/DLog.h"
@@ -139,6 +140,7 @@ void Runner::TickUnits(Units& list, LogicUnitTickMode mode) {
   const RunnerInfo* end = list.data() + list.size();
   for (RunnerInfo& info : list) {
     if (end - &info > kLookAhead) (&info + kLookAhead)->memory.Prefetch();
+    rt::LogSubject subject(info.rootEngineObject.GetObject());
     if (info.IsRunningIn(mode))
       TickUnit(*info.ordinary, ofFrame);
     else if (info.IsDead())

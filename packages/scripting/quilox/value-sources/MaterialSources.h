@@ -14,6 +14,9 @@
 
 namespace Quillfox {
 
+// Warns of a property that the material's shader does not have: what is written there shows nowhere.
+void WarnIfMissing(const rt::Material& material, const std::string& property);
+
 // A missing material is a VariableInvalidException, and so is a write to a read-only source.
 template <class T>
 class MaterialRefType : public IReferenceTypeOf<T> {
@@ -42,8 +45,11 @@ class MaterialRefType : public IReferenceTypeOf<T> {
   virtual void Write(rt::Material& material, const T& value) const = 0;
   rt::Ref<rt::Material> RequireMaterial() const {
     if (!GetIsValid()) throw VariableInvalidException("there is no material with a property \"" + propertyName + "\"");
-    return FindMaterial(true);
+    rt::Ref<rt::Material> material = FindMaterial(true);
+    if (!std::exchange(_isChecked, true)) WarnIfMissing(*material, propertyName);
+    return material;
   }
+  mutable bool _isChecked = false;
 };
 
 template <class T>

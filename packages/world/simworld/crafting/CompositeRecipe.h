@@ -17,7 +17,7 @@ namespace Kestrum::Nimbo::SimWorld::Crafting {
 //     - !Kestrum.Nimbo.SimWorld.Crafting.MatterRecipeOutput
 //       matterId: juice
 //       fillAmount: 1
-//   _craftTime: 2
+//   _craftTime: 2               # seconds, which pass only if the workflow has a _progress
 //
 // Its entries don't reserve what they find: two of them may be satisfied by the same entity.
 class CompositeRecipe : public rt::Object, public virtual ICommonRecipe {

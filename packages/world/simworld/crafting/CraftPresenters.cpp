@@ -7,6 +7,7 @@
 #include "world/simworld/crafting/EntityRecipe.h"
 #include "world/simworld/crafting/MatterRecipe.h"
 #include "world/simworld/crafting/internal/CraftActions.h"
+#include "world/simworld/drag/internal/DragHelpers.h"
 #include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntitySpawner.h"
 #include "world/simworld/entity/controllers/EntityTransformController.h"
@@ -183,9 +184,17 @@ void GeneralEntityCraftResultPresentController::Place(const rt::Ref<SWEntity>& p
   }
   if (!Plainkit::IsValid(place.parent) || !place.parent->GetController<Slots::EntityPlacementController>()) return;
   const rt::Ref<Slots::SlotConf> slot = Slots::InputSlotExtensions::GetSlotData(place.parent, place.parentSlot);
-  if (slot && slot->ioConf)
-    EntityRelationship::DirectlySetParent(product, place.parent, place.parentSlot,
-                                          slot->ioConf->GetResetPolicyOnPlaced(), false);
+  if (!slot || !slot->ioConf ||
+      EntityRelationship::DirectlySetParent(product, place.parent, place.parentSlot,
+                                            slot->ioConf->GetResetPolicyOnPlaced(), false) ||
+      place.position || !Plainkit::IsValid(product))
+    return;
+  // The slot is full. It comes to lie there all the same, and not somewhere in the world.
+  const auto holder = rt::Cast<Slots::ISlotIOConfTransform>(slot->ioConf);
+  const rt::Ref<rt::Transform> container = holder ? holder->GetContainerTransform() : nullptr;
+  product->GetTransform()->SetPosition((container ? container : place.parent->GetTransform())->GetPosition());
+  EntityTransformExtensions::SaveTransform(product);
+  LayDown(product);
 }
 
 void GeneralEntityCraftResultPresentController::ProcessResult(const Conf& conf, const Result& result,

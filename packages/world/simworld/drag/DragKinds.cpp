@@ -60,6 +60,19 @@ void MoveTo(const rt::Ref<SWEntity>& ent, rt::Vector3 position, bool regulatePiv
   task->AddFinishCallback(putThere, RunningTask::CallbackPolicy::OnCancelled);
 }
 
+// Returns the place at that distance from the surface. A leaning one, as of a ball, must not push what is put on it into
+// the wall beside: there it comes to lie straight above the point.
+rt::Vector3 StandOff(const rt::RayHit& surface, float distance) {
+  const rt::Vector3 place = surface.point + surface.normal * distance;
+  const rt::Vector3 down = rt::Ray::Towards(place, PhysicsSettings::GetCurrent()->gravity).direction;
+  const rt::Vector3 above = surface.point + down * rt::Dot(down, place - surface.point), aside = place - above;
+  const float way = aside.Magnitude();
+  const bool isBlocked =
+      way > 1e-3f && std::ranges::any_of(rt::Physics::RaycastAll(rt::Ray::Towards(above, aside), way),
+                                         [](const rt::RayHit& hit) { return !hit.collider->GetIsTrigger(); });
+  return isBlocked ? above : place;
+}
+
 Arrive Enter(const char* state) {
   return [state](const rt::Ref<SWEntity>& ent) { EntityStateExtensions::GotoState(ent, state); };
 }
@@ -164,14 +177,13 @@ void LifeLikeDragResultHandler::Release(const EntityDropContext& dropContext, co
   const auto conf = FindMoveConf<EntityDragConfBase>(ent);
   if (!conf || !conf->releasable) return;
   const float offset = EntityExtensions::GetPlaceOffset(ent, hitInfo) + GetDropDistance(ent);
-  const rt::Vector3 above = hitInfo.point + hitInfo.normal * offset;
+  const rt::Vector3 above = StandOff(hitInfo, offset);
   if (ent->GetController<LifeLikeRigidbodyController>()) return MoveTo(ent, above, true, Enter(EntityStates::Drop));
 
   const auto down = rt::Ray::Towards(above, PhysicsSettings::GetCurrent()->gravity);
   rt::RayHit ground;
   if (!RaycastUtil::NormalCast(down, ground, 0)) return GoBack(dropContext);
-  MoveTo(ent, ground.point + ground.normal * EntityExtensions::GetPlaceOffset(ent, ground), true,
-         Enter(EntityStates::Settle));
+  MoveTo(ent, StandOff(ground, EntityExtensions::GetPlaceOffset(ent, ground)), true, Enter(EntityStates::Settle));
 }
 
 float LifeLikeDragResultHandler::GetDropDistance(const rt::Ref<SWEntity>& ent) const {

@@ -139,9 +139,14 @@ void LifeLikeEntityRigidbodyComponent::OnCollisionEnter(const rt::Ref<rt::Collis
   if (!IsAwake()) return;
   _contacts.push_back({collision->object, collision->body});
   const rt::Ref<PhysicsSettings> settings = PhysicsSettings::GetCurrent();
-  _hitSomething = true;
   _wasPushed |= IsCarried(collision->object);
-  _forceSleepTimer = settings->rigidbodyForceSleepTime;
+  // One that leans on an edge may tremble, and so meet its ground again and again. It is at rest all the same.
+  constexpr float kTremble = 0.05f;
+  const rt::Vector3 place = GetTransform()->GetPosition();
+  if (!std::exchange(_hitSomething, true) || rt::Distance(place, _restPlace) > kTremble) {
+    _restPlace = place;
+    _forceSleepTimer = settings->rigidbodyForceSleepTime;
+  }
   if (std::ranges::any_of(collision->contacts, [&](const rt::ContactPoint& contact) {
         return rt::Angle(contact.normal, -settings->gravity) <= settings->landTolerantAngles;
       }))

@@ -54,6 +54,7 @@ class LifeLikeEntityRigidbodyComponent : public rt::Behaviour, public rt::Collis
   bool _hitSomething = false;  // since it slept last
   bool _wasPushed = false;     // by one that is dragged, since the last frame
   float _forceSleepTimer = 0;
+  rt::Vector3 _restPlace;  // where it was when the timer began
   struct Contact {
     rt::Ref<rt::SceneObject> object;
     rt::Ref<rt::RigidBody> body;  // none for a thing without one

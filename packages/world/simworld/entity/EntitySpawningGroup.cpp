@@ -66,6 +66,7 @@ rt::Ref<SWEntity> EntitySpawningController::TrySpawn(std::string_view name, bool
   for (const auto& conf : OrEmpty(_grpConf->confs))
     if (conf && (name.empty() || rt::EqualsIgnoringCase(OrEmpty(conf->name), name)))
       return Execute(conf, disablePersistence);
+  GetWorldLogger()->Warning(GetOwnerEntity(), "There is no spawner \"{0}\".", std::string(name));
   return nullptr;
 }
 

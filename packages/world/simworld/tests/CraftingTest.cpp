@@ -359,6 +359,18 @@ TEST_F(CraftingTest, AProductCanTakeThePlaceOfItsIngredient) {
   EXPECT_TRUE(world.log.Contains("找不到名为\"bark\"的craft workflow"));
 }
 
+TEST_F(CraftingTest, AProductThatFindsItsSlotFullLiesBesideTheOtherOne) {
+  oven->GetTransform()->SetPosition({5, 0, 0});
+  for (const char* food : {"bread in Right", "bread in Right, bread in the room"}) {
+    AddDough();
+    Craft("bake");
+    world.loop.Pass(0.6);
+    EXPECT_EQ(GetFood(), food);
+  }
+  for (const Ref<SWEntity>& entity : SimWorldMan::GetEntityRegistry()->GetEntities()->Copy())
+    EXPECT_EQ(entity->GetTransform()->GetPosition(), rt::Vector3(5, 0, 0));
+}
+
 TEST_F(CraftingTest, AFailedProductCostsNothing) {
   AddDough();
   Craft("dream");

@@ -307,6 +307,28 @@ TEST_F(Dragging, AToyThatWouldHangInTheAirGoesBack) {
   EXPECT_LT(rt::Distance(PlaceOf(toy), {1, 0, -2}), 0.01f);
 }
 
+// The side of the ball leans towards the wall.
+TEST_F(Dragging, AToyThatIsDroppedOnABallAtTheWallStaysInTheRoom) {
+  auto wall = New<rt::SceneObject>("wall")->AddComponent<rt::BoxCollider>();
+  wall->SetCenter({3.1f, 5, 0});
+  wall->SetSize({0.2f, 10, 40});
+  auto ball = MakeAsleep("ball", {2.5f, 0, 0});
+  rt::DestroyImmediate(ball->GetComponent<rt::BoxCollider>());
+  ball->GetSceneObject()->AddComponent<rt::SphereCollider>()->SetCenter({0, 0.5f, 0});
+  Wake(ball);
+  for (bool hasBody : {false, true}) {
+    for (float x : {2.6f, 2.7f, 2.8f, 2.9f}) {
+      auto toy = MakeToy("toy", {-2, 0, 0}, hasBody);
+      Drag(toy, ScreenOf({x, 0.5f + std::sqrt(0.25f - (x - 2.5f) * (x - 2.5f)), 0}));
+      Up();
+      loop.Pass(hasBody ? 3 : 0.3);
+      EXPECT_LT(PlaceOf(toy).x, 3) << hasBody << " " << x;
+      toy->Destroy(true);
+      loop.Step();
+    }
+  }
+}
+
 TEST_F(Dragging, AStoppedDragIsOver) {
   EntityActionProcessor::GetInstance()->AddUnit(StopDraggingActionConf::StaticType(), New<StopDraggingActionPU>());
   auto toy = MakeToy("toy", {});

@@ -133,6 +133,7 @@ TEST_F(SpawningTest, ASpawningEntityFillsItsArea) {
     EXPECT_TRUE(turn > 9.9f && turn < 20.1f) << turn;
   }
   EXPECT_FALSE(shelf->TrySpawn("untidy"));
+  EXPECT_TRUE(log.Contains("There is no spawner \"untidy\"."));
   EXPECT_EQ(std::exchange(unit->notes, {}), (Lines{"filled", "OnSpawnsEntity Tidy", "filled", "OnSpawnsEntity Tidy"}));
 
   // In the end both records have had their turn.

@@ -50,9 +50,9 @@ TEST(DataPackerTest, EntitiesFindTheirRecordsInThePackOfTheirGroup) {
                "  _entities:\n"
                "    - {entityId: bear entityPrefab: @\"templates/bear.template\"}\n"
                "    - {entityId: own entityPrefab: @\"templates/own.template\"}\n");
-  auto run = [&] {
+  auto run = [&](const std::string& options = "") {
     const std::string folders = " '" + folder / "content" + "' '" + folder / "packed" + "'";
-    return std::system((GetBuiltProgram("kestrum-data-packs") + folders).c_str());
+    return std::system((GetBuiltProgram("kestrum-data-packs") + options + folders).c_str());
   };
   ASSERT_EQ(run(), 0);
   EXPECT_EQ(rt::File::ReadAllText(folder / "packed/templates/own.template"), own);
@@ -85,8 +85,19 @@ TEST(DataPackerTest, EntitiesFindTheirRecordsInThePackOfTheirGroup) {
   }
   Libraries::UnRegisterLibrary(SWMP::Library::NAME);
 
-  folder.Write("content/templates/bear.template", rt::Replace(kBear, "category", "kategory"));
-  EXPECT_NE(run(), 0);
+  // All mistakes are told, at the files that were copied.
+  const std::string wrong = rt::Replace(rt::Replace(kBear, "category", "kategory"), "initState", "state");
+  for (const char* file :
+       {"content/templates/bear.template", "content/templates/own.template", "game/templates/bear.template"})
+    folder.Write(file, wrong);
+  EXPECT_NE(run(" --from '" + folder / "game" + "' 2>'" + folder / "errors" + "'"), 0);
+  const std::string errors = rt::Replace(rt::File::ReadAllText(folder / "errors"), folder.GetPath(), "");
+  std::string expected;
+  for (const char* file : {"/game/templates/bear", "/content/templates/own"})
+    for (const char* field : {"5: Kestrum.Nimbo.SimWorld.EntityConf has no \"kategory\"",
+                              "6: Kestrum.Nimbo.SimWorld.EntityConf has no \"state\""})
+      expected += std::string(file) + ".template:" + field + "\n";
+  EXPECT_EQ(errors, expected);
 }
 
 }  // namespace

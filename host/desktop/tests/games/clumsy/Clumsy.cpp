@@ -2,13 +2,18 @@
 #include "app-3d/hotfix-core/HotfixAssemblyBehaviour.h"
 #include "app-3d/hotfix-core/mvc/HotfixScene.h"
 #include "engine/core/Describe.h"
+#include "engine/core/Log.h"
 #include "engine/scene/Behaviour.h"
+#include "engine/ui/events/Handlers.h"
 
 namespace Hotfix_clumsy {
 
-class Stumbler : public rt::Behaviour {
+class Stumbler : public rt::Behaviour, public rt::IPointerClickHandler {
   RT_OBJECT(Stumbler)
+  void OnPointerClick(const rt::Ref<rt::PointerEventData>&) override {}
+
  protected:
+  void OnStarted() override { rt::LogWarning("it wobbles"), throw rt::InvalidOperationException("it falls"); }
   void OnFrame() override { rt::SceneObject::Find("/Nope")->SetActive(false); }
 };
 

@@ -93,6 +93,7 @@ TEST_F(ValueSources, ARenderersMaterialIsItsOwnUnlessTheSharedOneIsAskedFor) {
   EXPECT_EQ(variable->GetValue(), rt::Vector2());
   EXPECT_EQ(collector->GetErrors().size(), 1u);
 
+  rt::LogCapture log;
   auto color = rt::New<SharedMaterialColorRefType>();
   color->material = shared;
   color->propertyName = "_Color";
@@ -100,6 +101,12 @@ TEST_F(ValueSources, ARenderersMaterialIsItsOwnUnlessTheSharedOneIsAskedFor) {
   color->isReadOnly = true;
   Over<ColorRef>(color)->SetValue(rt::Color::White());
   EXPECT_EQ(shared->GetColor(), rt::Color::Black());
+  EXPECT_FALSE(log.Contains("has no property"));
+  color = rt::New<SharedMaterialColorRefType>();
+  color->material = shared;
+  color->propertyName = "_Colour";
+  Over<ColorRef>(color)->GetValue();
+  EXPECT_TRUE(log.Contains("has no property \"_Colour\""));
 }
 
 TEST_F(ValueSources, AUnitIsFoundByItsContainerOrItsIdWhileItLives) {
