@@ -48,6 +48,8 @@ constexpr KnownLine kLines[] = {
     {"动画数据找不到", "there is no animation of this name"},
     {"找不到动画层", "the animator has no layer of this name"},
 
+    {"errorMainGame.", "the script of this component must return one table, its class"},
+
     // Touches.
     {"相机为空！", "the drag has no camera and takes the main one"},
     {"物体未挂“BoxCollider”组件", "the object needs a BoxCollider"},

@@ -138,7 +138,7 @@ void InstructionStackCore::Tick(const TimeSession& time) {
 void InstructionStackCore::Stop(StopPolicy policy, float time) {
   if (policy == StopPolicy::ToStart) time = 0;
   if (policy == StopPolicy::ToEnd) time = CountPasses() < 0 ? duration * (float(_currentLoopCount) + 1) : fullDuration;
-  if (policy != StopPolicy::DoNothing) FullProcessClips(time, false, false);
+  if (policy != StopPolicy::DoNothing && std::isfinite(time)) FullProcessClips(time, false, false);
   ForEachInstruction([](auto instruction) { instruction->End(); });
 }
 

@@ -336,6 +336,9 @@ TEST_F(StackTest, AFrameHasFewPassesWhateverTheDurationsAndLoops) {
   Frames(2);
   unit->Stop();
   EXPECT_EQ(unit->GetLoopCount(), 1 << 30);
+  unit->Run();
+  unit->Stop(NAN);
+  EXPECT_EQ(unit->GetFullCurrentTime(), 0);
 }
 
 TEST_F(StackTest, JumpsAndStops) {
