@@ -1,4 +1,5 @@
 #include <functional>
+#include <thread>
 
 #include "benchmarks/Allocations.h"
 #include "benchmarks/Comparisons.h"
@@ -42,6 +43,7 @@ void RaiseVectorOfLocks(benchmark::State& state) {
     virtual void OnEvent(int value) { sum += value; }
     int64_t sum = 0;
   };
+  std::thread([] {}).join();  // while there was no thread, the library counts without care for others
   std::vector<std::function<void(int)>> listeners;
   auto listener = std::make_shared<Plain>();
   for (int i = 0; i < kListeners; ++i)
