@@ -19,7 +19,11 @@ struct State {
   Ref<RenderPipelineAsset> asset;
   Ref<RenderPipelineAsset> madeBy;  // the asset of the present pipeline
   Ref<RenderPipeline> pipeline;
-  std::map<const Type*, Ref<RenderPipelineGlobalSettings>> settings;
+  // The first ones, a game's, count again when a scene's have gone with it.
+  struct Settings {
+    Ref<RenderPipelineGlobalSettings> first, latest;
+  };
+  std::map<const Type*, Settings> settings;
   RenderContext context;
   bool isRendering = false;
   Ref<CommandBuffer> ownCommands = New<CommandBuffer>();  // the loop's own; kept for its memory, and empty between uses
@@ -102,14 +106,13 @@ Ref<RenderPipelineAsset> RenderLoop::GetDefaultPipeline() { return GetState().as
 void RenderLoop::SetDefaultPipeline(const Ref<RenderPipelineAsset>& asset) { GetState().asset = asset; }
 
 void RenderLoop::SetGlobalSettings(const Type& pipeline, const Ref<RenderPipelineGlobalSettings>& settings) {
-  if (settings)
-    GetState().settings[&pipeline] = settings;
-  else
-    GetState().settings.erase(&pipeline);
+  auto& [first, latest] = GetState().settings[&pipeline];
+  if (!settings || !first) first = settings;
+  latest = settings;
 }
 Ref<RenderPipelineGlobalSettings> RenderLoop::GetGlobalSettings(const Type& pipeline) {
-  auto found = GetState().settings.find(&pipeline);
-  return found == GetState().settings.end() ? nullptr : found->second;
+  const auto& [first, latest] = GetState().settings[&pipeline];
+  return latest ? latest : first;
 }
 
 void RenderLoop::RenderFrame() {

@@ -46,6 +46,17 @@ void ScrollView::Shift(Vector2 way) {
   content->SetPosition(content->GetPosition() + GetTransform()->TransformVector({way.x, way.y, 0}));
 }
 
+void ScrollView::FollowSize() {
+  const auto [before, hidden] = Measure();
+  const Vector2 last = std::exchange(_hidden, hidden).value_or(hidden);
+  auto limit = [](bool isFree, float at, float range, float lastRange) {
+    constexpr float kRounding = 0.01f;
+    if (!isFree || !(range < lastRange - kRounding)) return 0.0f;
+    return at - std::clamp(at, std::min(range, 0.0f), std::max(range, 0.0f));
+  };
+  Shift({limit(horizontal, before.x, hidden.x, last.x), limit(vertical, before.y, hidden.y, last.y)});
+}
+
 void ScrollView::OnDrag(const Ref<PointerEventData>& pointer) {
   if (_finger.value_or(pointer->pointerId) != pointer->pointerId) return;
   _finger = pointer->pointerId;
@@ -64,6 +75,7 @@ void ScrollView::OnEndDrag(const Ref<PointerEventData>& pointer) {
 void ScrollView::OnScroll(const Ref<PointerEventData>& pointer) { Push(pointer->scrollDelta * -scrollSensitivity); }
 
 void ScrollView::OnLateFrame() {
+  FollowSize();
   const float seconds = Time::GetUnscaledDeltaTime();
   const Vector2 dragged = std::exchange(_dragged, {});
   if (!(seconds > 0)) return;

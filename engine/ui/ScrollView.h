@@ -47,8 +47,11 @@ class ScrollView : public Behaviour,
   // Moves the content along the allowed axes, as far as its edges let it.
   void Push(Vector2 way);
   void Shift(Vector2 way);
+  // Content that has shrunk, or whose view has grown, comes back to the edges.
+  void FollowSize();
 
   std::optional<int> _finger;
+  std::optional<Vector2> _hidden;  // in the frame before
   Vector2 _dragged;  // in this frame
   Vector2 _velocity;
 };

@@ -48,6 +48,8 @@ constexpr KnownLine kLines[] = {
     {"动画数据找不到", "there is no animation of this name"},
     {"找不到动画层", "the animator has no layer of this name"},
 
+    {"errorMainGame.", "the script of this component must return one table, its class"},
+
     // Touches.
     {"相机为空！", "the drag has no camera and takes the main one"},
     {"物体未挂“BoxCollider”组件", "the object needs a BoxCollider"},
@@ -89,7 +91,7 @@ constexpr KnownLine kLines[] = {
     {"的propertyName为空", "the property's name is missing"},
     {"无法找到对应的property", "the toy has no property of this name and type"},
     {"】属性", "the toy has no property of this name and type"},
-    {"的int属性", "the toy has no whole number of this name among its properties"},
+    {"的int属性", "the toy has no property of this name and type"},
     {".timerName为空", "the timer's name is missing"},
     {"无法找到名为:", "the toy has no timer of this name"},
     {"的logicUnit为空", "the action names no logic unit"},

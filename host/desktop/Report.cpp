@@ -109,7 +109,7 @@ void Report::LogException(const std::exception_ptr& error, rt::Object* context) 
 
 void Report::Hear(const std::string& text, const std::string& trace, LogType type) {
   // Some lines quote an exception with its whole trace.
-  if (const size_t quoted = text.find("\n  at "); quoted != text.npos && !_isWhole)
+  if (const size_t quoted = std::min(text.find("\n  at "), text.find("\n   at ")); quoted != text.npos && !_isWhole)
     return Hear(Shorten(text.substr(0, quoted)), text.substr(quoted + 1), type);
   if (!_isWhole && Shorten(text) != text) return Hear(Shorten(text), trace, type);
   std::lock_guard guard(_lock);

@@ -12,7 +12,6 @@
 #include "engine/render/RenderPipeline.h"
 #include "engine/render/SortingLayers.h"
 #include "engine/text/Json.h"
-#include "foundation/union/DidavUrezi.h"
 #include "host/stage/Remains.h"
 #include "host/stage/Stage.h"
 #include "scene-tools/coding-tools/SceneTrans.h"
@@ -62,7 +61,7 @@ class VisitTest : public testing::Test {
                            R"({"entries":[{"label":"Home","resKey":")" + scene + R"("}]})");
   }
 
-  void Load(const std::string& game) {
+  void Load(const std::string& game, const std::string& params = R"({"ratio":1e-05,"CheatEnabled":true})") {
     loop.Pass(1.1);  // no second tap
     stage.GetHost().ClearCalls();
     using Values = rt::OrderedMap<std::string, rt::Box>;
@@ -73,7 +72,7 @@ class VisitTest : public testing::Test {
                                  rt::ToJson(Values{{"ident", game},
                                                    {"packType", std::string("2")},
                                                    {"subpkgPath", GetPath(game)},
-                                                   {"params", std::string(R"({"ratio":1e-05,"CheatEnabled":true})")},
+                                                   {"params", params},
                                                    {"pkgPaths", folders}}));
   }
   [[nodiscard]] bool RunUntilHeard(const std::string& start) {
@@ -314,17 +313,17 @@ TEST_F(VisitTest, AServiceThatNeverGetsReadyDoesNotHoldTheChild) {
 }
 
 TEST_F(VisitTest, WhatAChildLeavesUnsavedDoesNotBecomeTheNextOnes) {
-  Kestrum::Zaziv::DidavUrezi::SupportBabyID = true;
+  const std::string knowsChildren = R"({"SupportBabyID":true})";
   auto saves = [&](const char* child) {
     return rt::File::Exists(rt::Path::Combine(rt::AppFolders::GetPersistentData(), child, "appdata/.nimbo.zqvd"));
   };
   stage.GetHost().Answer("account/getBabyID", "ann");
-  Load("isle");
+  Load("isle", knowsChildren);
   EXPECT_TRUE(RunUntilHeard("20.030.2300 AppStartup.Step"));
   Exit();
   EXPECT_TRUE(saves("ann"));
   stage.GetHost().Answer("account/getBabyID", "ben");
-  Load("isle");
+  Load("isle", knowsChildren);
   EXPECT_TRUE(RunUntilHeard("20.030.1010 AppStartup.Procedure"));
   EXPECT_FALSE(saves("ben"));
   Exit();

@@ -99,7 +99,8 @@ void EventSystem::ChangeModule(const Ref<BaseInputModule>& module) {
 }
 
 void EventSystem::OnFrame() {
-  if (systems.front() != this) return;
+  // What it has begun would wait for ever while another one works.
+  if (systems.front() != this) return ChangeModule(nullptr);
   std::vector<Ref<BaseInputModule>> modules = GetEventHandlers<BaseInputModule>(GetSceneObject());
   for (auto& module : modules) module->UpdateModule();
   auto wanted =

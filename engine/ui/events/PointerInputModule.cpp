@@ -45,9 +45,10 @@ PointerInputModule::PointerRecord PointerInputModule::GetTouchPointerEventData(c
   PointerRecord record = GetPointerData(touch.fingerId, true);
   PointerEventData& data = *record.data;
   data.Reset();
-  record.pressed = record.isNew || touch.phase == TouchPhase::Began;
+  // A finger that rested on the screen already when the module began its work has to be lifted before it presses.
+  record.pressed = touch.phase == TouchPhase::Began;
   record.released = touch.phase == TouchPhase::Ended || touch.phase == TouchPhase::Canceled;
-  data.delta = record.pressed ? Vector2() : touch.position - data.position;
+  data.delta = record.isNew || record.pressed ? Vector2() : touch.position - data.position;
   data.position = touch.position;
   data.button = PointerButton::Left;
   // A touch that the system takes away ends over nothing, so that it is no click.

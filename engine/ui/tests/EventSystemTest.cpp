@@ -393,6 +393,40 @@ TEST_F(EventSystemTest, EveryPressEndsWithTheAttention) {
   EXPECT_EQ(Frame(), "panel up, panel click 1, panel exit");
 }
 
+// Also where another system takes over, as that of a new scene does.
+TEST_F(EventSystemTest, AFingerThatRestsOnTheScreenPressesNothingAnew) {
+  panel->AddComponent<Press>();
+  panel->AddComponent<Click>();
+  panel->AddComponent<DragAndDrop>();
+  auto second = New<SceneObject>("second")->AddComponent<EventSystem>();
+  second->GetSceneObject()->AddComponent<StandaloneInputModule>();
+  const std::function<void()> changes[] = {
+      [&] {
+        system->SetEnabled(false);
+        system->SetEnabled(true);
+        EventSystem::SetCurrent(system);
+      },
+      [&] { EventSystem::SetCurrent(second); },
+      [&] { EventSystem::SetCurrent(system); },
+      [&] {
+        Application::SetFocused(false);
+        loop.Step();
+        Application::SetFocused(true);
+      }};
+  for (const auto& change : changes) {
+    InputFeed::TouchDown(0, {80, 80});
+    InputFeed::TouchMove(0, {60, 80});
+    loop.Step();
+    EXPECT_EQ(Frame(), "panel down 0, panel potential, panel begin, panel drag -20");
+    change();
+    EXPECT_EQ(Frame(), "panel up dragging, panel end") << &change - changes;
+    InputFeed::TouchMove(0, {30, 80});
+    InputFeed::TouchUp(0);
+    loop.Step();
+    EXPECT_EQ(Frame(), "") << &change - changes;
+  }
+}
+
 TEST_F(EventSystemTest, WhatHasBegunEndsWhicheverCallSwitchesTheSystemOff) {
   panel->AddComponent<Hover>();
   panel->AddComponent<Press>();

@@ -31,5 +31,21 @@ TEST_F(ScrollViewTest, CodeAndFingersMoveTheContentBetweenItsEdges) {
   EXPECT_NEAR(view->GetHorizontalNormalizedPosition(), 0, 1e-6f) << "it glides to the edge, and no further";
 }
 
+TEST_F(ScrollViewTest, AListThatShrinksStaysInView) {
+  auto view = Add<ScrollView>("view", {0, 0, 100, 100});
+  view->content = AddImage("list", {0, 0, 100, 300}, Color::White(), view->GetTransform())->GetRectTransform();
+  view->content->SetPivot({0, 1});
+  view->content->SetAnchoredPosition({0, 100});
+  for (auto [height, top] : {std::pair(150.f, 150.f), {50.f, 100.f}}) {
+    view->content->SetSizeDelta({100, 300});
+    view->SetVerticalNormalizedPosition(0);
+    loop.Step();
+    EXPECT_EQ(view->content->GetAnchoredPosition(), (Vector2{0, 300}));
+    view->content->SetSizeDelta({100, height});
+    loop.Step();
+    EXPECT_EQ(view->content->GetAnchoredPosition(), (Vector2{0, top}));
+  }
+}
+
 }  // namespace
 }  // namespace rt

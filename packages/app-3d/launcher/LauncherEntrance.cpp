@@ -44,7 +44,9 @@ void TryClearGameDataCache(const std::string& appId) {
   try {
     // The id comes from outside, and everything below the folder goes.
     if (!rt::Path::IsFileName(appId)) throw rt::ArgumentException("No app has this id: " + appId, "appId");
-    const std::string root = rt::Path::Combine(rt::AppFolders::GetPersistentData(), DidavUrezi::GetBabyID());
+    const std::string& child = DidavUrezi::GetBabyID();
+    const std::string root =
+        rt::Path::Combine(rt::AppFolders::GetPersistentData(), DidavUrezi::IsValidBabyID(child) ? child : "");
     const std::string folder = rt::Path::Combine(root, "appdata", appId);
     if (!rt::Directory::Exists(folder)) return;
     rt::Directory::Delete(folder);

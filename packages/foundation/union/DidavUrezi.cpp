@@ -71,6 +71,8 @@ void DidavUrezi::Initialize() {
 }
 
 void DidavUrezi::HandleGameData(const WorldGameData& gameData) {
+  // Each game says so for itself: where its saves lie must not hang on the game before.
+  SupportBabyID = false;
   ParseParams(gameData.params);
   StartScene = gameData.scene;
   GraftType = gameData.graftType;

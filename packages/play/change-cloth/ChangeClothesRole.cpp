@@ -128,29 +128,32 @@ void ChangeClothesRole::ChangeCloth(std::string clothName, Slot slot) {
 // An animator needs no word of the new meshes: it looks for its renderers in every frame.
 void ChangeClothesRole::PutOn(rt::Ref<PartCloth> part, const std::string& clothName, const std::string& bodyKey) {
   const rt::Ref<ClothReference> reference = FindOrAddReference(clothName);
-  if (reference->GetList(bodyKey)) {
-    ClearCloth(bodyKey);
-    reference->SetActive(bodyKey, true);
-  } else {
-    if (!part) {
-      auto registered = std::ranges::find_if(_partClothes, IsPart(clothName, bodyKey));
-      if (registered == _partClothes.end()) return;
-      part = *registered;
-    }
-    ClearCloth(bodyKey);
-    rt::Ref<PartCloth> worn = rt::Copy(part, GetTransform());
-    SetLayer(worn->GetSceneObject(), GetSceneObject()->GetLayer(), true);
-    worn->ChangeCloth(this, reference);
-    const ObjectList objects = reference->GetList(bodyKey);
-    if (!objects) return;
-    for (const auto& object : std::vector(*objects)) {
-      const auto mark = object->AddComponent<WornCloth>();
-      mark->wearer = rt::Ref(this);
-      mark->clothName = clothName;
-      mark->bodyKey = bodyKey;
-    }
+  const bool isNew = !reference->GetList(bodyKey);
+  if (isNew && !part) {
+    auto registered = std::ranges::find_if(_partClothes, IsPart(clothName, bodyKey));
+    if (registered == _partClothes.end()) return;
+    part = *registered;
   }
+  ClearCloth(bodyKey);
+  if (isNew) Make(part, reference, bodyKey);
+  if (!reference->GetList(bodyKey)) return;
+  reference->SetActive(bodyKey, true);  // a new one, too: its template may be inactive
   _defaultClothReference->SetActive(bodyKey, false);
+}
+
+void ChangeClothesRole::Make(const rt::Ref<PartCloth>& part, const rt::Ref<ClothReference>& reference,
+                             const std::string& bodyKey) {
+  rt::Ref<PartCloth> worn = rt::Copy(part, GetTransform());
+  SetLayer(worn->GetSceneObject(), GetSceneObject()->GetLayer(), true);
+  worn->ChangeCloth(this, reference);
+  const ObjectList objects = reference->GetList(bodyKey);
+  if (!objects) return;
+  for (const auto& object : std::vector(*objects)) {
+    const auto mark = object->AddComponent<WornCloth>();
+    mark->wearer = rt::Ref(this);
+    mark->clothName = reference->ClothName;
+    mark->bodyKey = bodyKey;
+  }
 }
 
 void ChangeClothesRole::Hide(const rt::Ref<ClothReference>& reference, const std::string& bodyKey) {

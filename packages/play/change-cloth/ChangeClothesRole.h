@@ -100,6 +100,7 @@ class ChangeClothesRole : public rt::Component {
   void AddDefaultPart(const ClothInfo& info);
   void FindWornClothes();
   void PutOn(rt::Ref<PartCloth> part, const std::string& clothName, const std::string& bodyKey);
+  void Make(const rt::Ref<PartCloth>& part, const rt::Ref<ClothReference>& reference, const std::string& bodyKey);
   void ShowDefault(const std::string& bodyKey) { _defaultClothReference->SetActive(bodyKey, true); }
   void Hide(const rt::Ref<ClothReference>& reference, const std::string& bodyKey);
   void HideAll(const rt::Ref<ClothReference>& reference);

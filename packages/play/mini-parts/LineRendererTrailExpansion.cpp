@@ -14,6 +14,12 @@ RT_CLASS(LineRendererTrailExpansion, RT_BASES(rt::Behaviour), RT_FIELD(m_Positio
          RT_PROPERTY(Positions), RT_PROPERTY(Alpha), RT_PROPERTY(Damping), RT_PROPERTY(Frame),
          RT_PROPERTY(FallBackWeight), RT_PROPERTY(IsDirty));
 
+// Shown elsewhere than it was hidden, it would reach across the screen.
+void LineRendererTrailExpansion::OnEnabled() {
+  _isDirty = true;
+  OnFrame();
+}
+
 void LineRendererTrailExpansion::OnFrame() {
   if (m_Positions.size() < 2) return;
   if (_isDirty || _current.size() != m_Positions.size()) Rebuild();

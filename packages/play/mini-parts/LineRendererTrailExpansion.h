@@ -27,6 +27,7 @@ class LineRendererTrailExpansion : public rt::Behaviour {
   void SetIsDirty(bool value) { _isDirty = value; }
 
  protected:
+  void OnEnabled() override;
   void OnFrame() override;
 
  private:

@@ -17,7 +17,7 @@ namespace {
 
 constexpr float kSmallestArea = 1e-4f;
 
-void Paint(uint8_t& pixel, float amount) { pixel = uint8_t(std::clamp(float(pixel) + amount * 255, 0.0f, 255.0f)); }
+void Paint(float& pixel, float amount) { pixel = rt::Clamp01(pixel + amount); }
 
 // Less than one element's worth short of the end counts as the end.
 float ToProgress(double sum, size_t count) { return sum > double(count) - 1 ? 1 : float(sum / double(count)); }
@@ -71,7 +71,13 @@ void Self::Initialize(const rt::Ref<rt::Mesh>& baseMesh, int32_t resolution) {
   ForEach(m_SourceVertices.size(), [this](int i) { m_SourceVertices[i] *= m_UniformScale; });
   m_CurrentVertices = m_SourceVertices;
   m_Progress.assign(size_t(resolution) * resolution, 0);
-  m_ProgressMap->SetRawData(m_Progress);
+  UploadProgress();
+}
+
+void Self::UploadProgress() {
+  std::vector<uint8_t> bytes(m_Progress.size());
+  ForEach(bytes.size(), [&](int i) { bytes[i] = uint8_t(m_Progress[i] * 255 + 0.5f); });
+  m_ProgressMap->SetRawData(bytes);
 }
 
 void Self::SetTarget(std::span<const Vector3> vertices, float precent) {
@@ -145,7 +151,7 @@ void Self::CompleteMesh() {
 }
 
 void Self::ClearProgressMap() {
-  std::ranges::fill(m_Progress, 0);
+  std::ranges::fill(m_Progress, 0.0f);
   m_PixelProgress = 0;
 }
 
@@ -169,14 +175,12 @@ float Self::GetVertexProgress() {
 
 float Self::GetPixelProgress() {
   if (m_PixelProgress >= 0) return m_PixelProgress;
-  return m_PixelProgress = ToProgress(Reduce(
-                                          m_Progress.size(), 0, [&](size_t i) { return m_Progress[i]; }, std::plus()) /
-                                          255,
-                                      m_Progress.size());
+  const auto getPixel = [&](size_t i) { return m_Progress[i]; };
+  return m_PixelProgress = ToProgress(Reduce(m_Progress.size(), 0, getPixel, std::plus()), m_Progress.size());
 }
 
 void Self::Apply() {
-  m_ProgressMap->SetRawData(m_Progress);
+  UploadProgress();
   std::vector<Vector3> positions(m_CurrentVertices.size());
   ForEach(positions.size(), [&](int i) { positions[i] = m_CurrentVertices[i] / m_UniformScale; });
   m_BaseMesh->SetVertices(positions);

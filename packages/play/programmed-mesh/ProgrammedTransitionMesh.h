@@ -46,11 +46,12 @@ class ProgrammedTransitionMesh {
   float FindSmallestArea() const;
   std::optional<rt::Vector2> FindBrushCenter(rt::Ray ray) const;
   void CheckTarget() const;
+  void UploadProgress();
 
   std::vector<rt::Vector3> m_SourceVertices, m_CurrentVertices, m_TargetVertices;
   std::vector<rt::Vector2> m_Texcoord0;
   std::vector<int> m_Indices;
-  std::vector<uint8_t> m_Progress;
+  std::vector<float> m_Progress;  // from 0 to 1: in bytes, small steps would come to nothing
   float m_UniformScale = 1;
   float m_VertexProgress = -1, m_PixelProgress = 0;  // below 0 they have to be worked out
   int32_t m_Resolution = 0;

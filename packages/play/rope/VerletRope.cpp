@@ -31,6 +31,20 @@ void VerletRope::OnCreated() {
     CreateRope(_presetDatas);
 }
 
+std::optional<rt::Vector3> VerletRope::FindHold() const {
+  if (_verletRopeAttaches.empty() || !_verletRopeAttaches[0].controlPoint) return std::nullopt;
+  return _verletRopeAttaches[0].controlPoint->GetPosition();
+}
+
+// What holds the rope may have moved while it was hidden. It comes along, or it would whip across the screen.
+void VerletRope::OnEnabled() {
+  const auto before = std::exchange(_hiddenAt, std::nullopt), now = FindHold();
+  if (!before || !now || *before == *now) return;
+  std::vector<rt::Vector3> points;
+  for (int i = 0; i < segmentLength; ++i) points.push_back(GetPositionByIndex(i) + *now - *before);
+  CreateRope(points);
+}
+
 void VerletRope::OnPhysicsStep() {
   if (_updateMode == UpdateMode::PhysicsStep) Simulate(rt::Time::GetPhysicsStep());
 }

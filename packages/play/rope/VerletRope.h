@@ -83,11 +83,15 @@ class VerletRope : public rt::Behaviour {
 
  protected:
   void OnCreated() override;
+  void OnEnabled() override;
   void OnPhysicsStep() override;
+  void OnDisabled() override { _hiddenAt = FindHold(); }
   void OnDestroyed() override;
 
  private:
   friend class VerletRopeSimulationMono;
+  // Returns where the first control point is, if there is one.
+  std::optional<rt::Vector3> FindHold() const;
   IVerletRopeSimulation& GetSimulation();
   std::vector<VerletRopeAttach>::iterator FindAttach(int index);
 
@@ -95,6 +99,7 @@ class VerletRope : public rt::Behaviour {
   std::vector<rt::Ref<IVerletRopeForce>> _forces;
   std::vector<rt::Vector3> _presetDatas;  // where the points begin; without any, all begin at the origin
   rt::Ref<IVerletRopeSimulation> _simulation;
+  std::optional<rt::Vector3> _hiddenAt;  // where its hold was then
 };
 
 // Works against the forces on the points of the rope beside it that lie under water, the more the deeper they are.

@@ -108,8 +108,13 @@ void Tundri3DAttachment::Initialize() {
 }
 
 void Tundri3DAttachment::AddMapElements() {
-  const rt::Matrix4x4 toWorld =
-      m_Map->ElementSpace == rt::Space::Self ? GetUnscaledPlacement() : rt::Matrix4x4::Identity();
+  rt::Matrix4x4 toWorld = GetUnscaledPlacement();
+  if (m_Map->ElementSpace == rt::Space::World) {
+    // Elements that follow the object have come with it.
+    const bool hasMoved = m_DynamicLocation && m_FollowedFrom;
+    toWorld =
+        hasMoved ? toWorld * ::Corvane::Matrix4x4Extension::FastInverse(*m_FollowedFrom) : rt::Matrix4x4::Identity();
+  }
   const int meshCount = int(m_RawMeshes.size());
   for (const Tundri3DMap::Element& placed : m_Map->Elements) {
     const auto place = rt::Matrix4x4::TRS(placed.position, placed.rotation, rt::Vector3::One());

@@ -165,6 +165,7 @@ class Tundri3DAttachment : public rt::Behaviour, public rt::IEditorHooks {
   rt::NativeArray<rt::Bounds> m_MeshBounds;
   rt::NativeArray<int> m_MeshElementsIndexMap, m_MeshElementsIndex;
   bool m_DynamicLocation = false;
+  std::optional<rt::Matrix4x4> m_FollowedFrom;  // where the object was when its elements began to follow it
   bool m_DirtyNoise = false, m_DirtyMesh = false, m_DirtyBounds = false, m_DirtyRendering = false;
 };
 

@@ -102,6 +102,7 @@ const rt::Ref<Tundri3DElement>& Tundri3DAttachment::GetSceneElement(int index) c
 
 void Tundri3DAttachment::CreateSceneElements() {
   if (m_ElementCount == 0) return;
+  if (!m_DynamicLocation || !m_FollowedFrom) m_FollowedFrom = GetUnscaledPlacement();
   for (int i = 0; i < m_ElementCount; ++i) {
     if (m_SceneElements[i]) continue;
     const auto object = rt::New<rt::SceneObject>("Element");

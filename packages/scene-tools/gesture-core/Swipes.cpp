@@ -42,7 +42,10 @@ void Slide::OnDrag(const Pointer& pointer) {
   const rt::Ref self(this);
   RaiseDrag();
   const rt::Vector2 position = pointer->position;
-  const Direction direction = JudgeDirection(position, std::exchange(_previousDragPosition, position));
+  // The steps of a finger that rests beside the swipe are its own.
+  const rt::Vector2 previous =
+      _followed.Is(pointer) ? std::exchange(_previousDragPosition, position) : position - pointer->delta;
+  const Direction direction = JudgeDirection(position, previous);
   RaiseUpdate(direction, pointer);
   if (!_followed.Is(pointer) || !IsPastThreshold(direction, position - _startDragPosition)) return;
   _followed.LetGo();

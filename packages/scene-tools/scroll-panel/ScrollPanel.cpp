@@ -152,7 +152,7 @@ void ScrollPanel::UpdateItemPositions() {
     const int index = Wrap(position, length);
     item->_dataIndex = dataArrangeMode == DataArrangeMode::Descend ? int(int64_t(length) - 1 - index) : index;
     Place(*item->GetTransform()->AsRect(), (size * slot + size * base + _scrollPivot) * -GetAxisSign());
-    const bool isShown = isInfiniteScroll || (position >= 0 && position < length);
+    const bool isShown = isInfiniteScroll ? length > 0 : position >= 0 && position < length;
     if (isShown) rt::Ref(_dataSource)->SetData(item->GetSceneObject(), item->_dataIndex);
     if (item && item->GetSceneObject()->GetActiveSelf() != isShown) item->GetSceneObject()->SetActive(isShown);
   }

@@ -107,10 +107,21 @@ void MoveRecords(SceneObject& object, const std::string& key, PackEntries& pack)
     MoveRecords(*object.GetTransform()->GetChild(i)->GetSceneObject(), key + "/" + std::to_string(i), pack);
 }
 
+// All classes of toys and of their scripts are known here, so that a misspelt one need not wait for the game.
+bool IsMisspelt(std::string_view name) {
+  return (name.starts_with("Kestrum.Nimbo.SimWorld.") || name.starts_with("Quillfox.")) && !FindType(name);
+}
+
 void CheckText(const ContentText& text) {
   std::vector<std::string> problems;
-  for (const ContentText::Problem& problem : SceneReader::Check(text))
-    problems.push_back(text.GetFile() + ":" + std::to_string(problem.line) + ": " + problem.text);
+  auto add = [&](uint32_t line, const std::string& what) {
+    problems.push_back(text.GetFile() + ":" + std::to_string(line) + ": " + what);
+  };
+  for (const ContentText::Problem& problem : SceneReader::Check(text)) add(problem.line, problem.text);
+  for (const ContentNode& node : text.GetNodes()) {
+    for (std::string_view name : {node.className, node.kind == ContentNode::Kind::Element ? node.text : ""})
+      if (IsMisspelt(name)) add(node.line, "there is no class " + std::string(name));
+  }
   if (!problems.empty()) throw InvalidDataException(Join("\n", problems));
 }
 
@@ -118,8 +129,8 @@ void CheckText(const ContentText& text) {
 std::string PackObjects(const std::string& path, const std::string& key, const Ref<AssetResolver>& assets,
                         PackEntries& pack) {
   const ContentText text(File::ReadAllText(path), path);
-  if (!CanPack(text)) return "";
   CheckText(text);
+  if (!CanPack(text)) return "";
   Problems problems;
   std::vector<Ref<SceneObject>> objects = SceneReader(text, assets).ReadObjects();
   std::string result;

@@ -84,10 +84,11 @@ TEST_F(LauncherTest, GivesPlainLogLinesATrace) {
 TEST_F(LauncherTest, ClearsTheStoredDataOfOneGameAlone) {
   WorldGameData data;
   data.first = 1;
+  const std::pair<bool, std::string> roots[] = {{true, "data/123/appdata/"}, {false, "data/appdata/"}};
   DidavUrezi::SupportBabyID = true;
-  for (std::string child : {"", "123"}) {
-    DidavUrezi::SetBabyID(child);
-    const std::string root = child.empty() ? "data/appdata/" : "data/" + child + "/appdata/";
+  DidavUrezi::SetBabyID("123");
+  for (const auto& [knowsChildren, root] : roots) {
+    DidavUrezi::SupportBabyID = knowsChildren;
     for (const char* game : {"isle", "reef"}) folders.Write(root + game + "/save", "5");
     for (const char* id : {"..", ".", "reef/..", "isle"}) {
       data.ident = id;

@@ -9,6 +9,7 @@
 #include "engine/files/AppFolders.h"
 #include "engine/files/Archive.h"
 #include "engine/files/File.h"
+#include "engine/files/FileReplacement.h"
 #include "engine/files/Path.h"
 #include "engine/text/Json.h"
 #include "engine/text/Regex.h"
@@ -283,6 +284,16 @@ rt::Ref<rt::Stream> PackageAssetsLoader::OpenRead(const std::string& path) {
   if (path.empty()) throw rt::ArgumentException("Empty path", "path");
   const EntryInfo& entry = s_impl.FindOrThrow(path);
   return rt::New<CustomStream>(s_impl.GetArchive(entry.zipIndex)->OpenEntry(size_t(entry.entryIndex)), entry.size);
+}
+
+void PackageAssetsLoader::CopyOut(const std::string& path, const std::string& target) {
+  rt::Ref<rt::Stream> source = OpenRead(path);
+  rt::Directory::Create(rt::Path::GetDirectoryName(target));
+  rt::FileReplacement next(target);
+  auto copy = rt::New<rt::FileStream>(next.GetPath(), rt::FileMode::Create, rt::FileAccess::Write);
+  source->CopyTo(*copy);
+  copy->Close();
+  next.Commit();
 }
 
 std::vector<uint8_t> PackageAssetsLoader::ReadAllBytes(const std::string& path) {

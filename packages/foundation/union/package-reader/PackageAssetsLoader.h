@@ -58,6 +58,8 @@ class PackageAssetsLoader {
   static rt::Ref<rt::Stream> OpenRead(const std::string& path);
   // For std::getline and the like. The text is decoded as ReadAllText does it.
   static std::istringstream OpenText(const std::string& path);
+  // Copies the file to the disk, on this thread, and makes the target's folder. The copy appears whole or not at all.
+  static void CopyOut(const std::string& path, const std::string& target);
   static std::string ReadAllText(const std::string& path);
   static std::vector<std::string> ReadAllLines(const std::string& path);
   static std::vector<uint8_t> ReadAllBytes(const std::string& path);

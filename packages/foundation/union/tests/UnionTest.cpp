@@ -506,6 +506,13 @@ TEST_F(Union, ChildIdsAreKeptOnlyWhenValid) {
   DidavUrezi::InitBabyID("123");
   EXPECT_EQ(DidavUrezi::GetBabyID(), "4711");
   EXPECT_FALSE(log.Contains("4711"));
+
+  WorldGameData game;
+  for (bool knowsChildren : {true, false}) {
+    game.params = knowsChildren ? R"({"SupportBabyID":true})" : "";
+    DidavUrezi::HandleGameData(game);
+    EXPECT_EQ(DidavUrezi::IsValidBabyID(DidavUrezi::GetBabyID()), knowsChildren);
+  }
 }
 
 TEST_F(Union, TheExitTokenIsFreshAfterEachExit) {

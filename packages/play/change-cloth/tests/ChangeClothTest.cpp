@@ -117,6 +117,12 @@ TEST_F(DressUp, GarmentBindsToTheBonesMovesWithThemAndHidesTheDefaultPart) {
   EXPECT_TRUE(log.Lines().empty());
 }
 
+TEST_F(DressUp, AGarmentShowsAtOnceAlsoWhenItsTemplateIsInactive) {
+  At("Wardrobe/Crown")->GetSceneObject()->SetActive(false);
+  role->ChangeCloth("crown");
+  EXPECT_EQ(Worn(), "(Hair) Crown Vest ");
+}
+
 TEST_F(DressUp, HidingAndDestroyingBringTheDefaultPartsBack) {
   using Role = ChangeClothesRole;
   const std::pair<void (*)(Role&), const char*> cases[] = {

@@ -155,6 +155,17 @@ TEST_F(ShapesTest, AFinelyDividedContainerYieldsToABallAndComesToRest) {
   }
 }
 
+TEST_F(ShapesTest, ATailIsWithItsObjectAlsoWhenThatAppearsElsewhere) {
+  auto line = AddLine();
+  const auto fish = line->GetSceneObject();
+  fish->AddComponent<LineRendererTrailExpansion>()->SetPositions({{}, {0, -1, 0}, {0, -2, 0}});
+  loop.Step();
+  fish->SetActive(false);
+  fish->GetTransform()->SetPosition({50, 0, 0});
+  fish->SetActive(true);
+  for (int frame = 0; frame < 3; ++frame, loop.Step()) EXPECT_NEAR(line->positions.at(2).x, 50, 0.1f) << frame;
+}
+
 TEST_F(ShapesTest, ATailTrailsBehindItsObjectAndFindsItsShapeAgain) {
   auto line = AddLine({-1, 2, 0});
   auto tail = line->GetSceneObject()->AddComponent<LineRendererTrailExpansion>();

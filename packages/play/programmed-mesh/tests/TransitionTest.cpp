@@ -57,5 +57,16 @@ TEST_F(TransitionTest, ABallIsFlattenedFirstUnderTheBrushAndThenAllOver) {
   }
 }
 
+TEST_F(TransitionTest, AMorphMayTakeAsManySmallStepsAsItLikes) {
+  const auto ball = rt::MakeSphere(8);
+  ProgrammedTransitionMesh dough;
+  dough.Initialize(ball, 16);
+  dough.SetTarget(std::vector<Vector3>(ball->GetVertexCount()));
+  for (int frame = 0; frame < 1000; ++frame) dough.Increase(0.001f, 0.001f);
+  EXPECT_TRUE(dough.IsCompleted());
+  dough.Apply();
+  EXPECT_EQ(std::ranges::min(dough.GetProgressMap()->GetRawData()), 255);
+}
+
 }  // namespace
 }  // namespace Kestrum

@@ -46,6 +46,17 @@ struct RopeTest : testing::Test {
   }
 };
 
+TEST_F(RopeTest, ComesAlongWhenItsHookIsMovedWhileItIsHidden) {
+  auto hook = At({0, 5, 0});
+  rope->AddAttachPoint({hook, AttachMode::AttachStart});
+  LayOut({0, 5, 0}, {0, -0.12f, 0});
+  loop.Pass(0.2);
+  rope->GetSceneObject()->SetActive(false);
+  hook->SetPosition({100, 5, 0});
+  rope->GetSceneObject()->SetActive(true);
+  for (int frame = 0; frame < 5; ++frame, loop.Step()) EXPECT_NEAR(rope->GetPosition(1).x, 100, 0.1f) << frame;
+}
+
 TEST_F(RopeTest, HangsAtItsLengthFollowsItsHookAndFallsWithoutIt) {
   auto hook = At({0, 5, 0});
   LayOut(hook->GetPosition(), {0, -0.11f, 0});

@@ -322,7 +322,7 @@ TEST_F(PipelineFrame, ACameraFollowsTheDevicesLevelAndEachLevelDrawsThePicture) 
   rt::DestroyImmediate(marpin);
   auto configuration = camera->GetSceneObject()->AddComponent<CameraGraphicsConfiguration>();
   configuration->m_LowSetting = load("  m_MaximumResolution: 10\n");
-  configuration->m_MiddleSetting = load("  m_MaximumResolution: 96\n  m_HDR: true\n");
+  configuration->m_MiddleSetting = load("  m_MaximumResolution: 96\n  m_HDR: true\n  m_CreateColorTexture: true\n");
   configuration->m_HighSetting = load("  m_MaximumResolution: 20000\n  m_MultiSampleAntiAliasing: true\n");
   int width = 0;
   At(PassEvent::BeforeRendering, [&](Context& context) { width = context.GetRenderWidth(); });
@@ -342,6 +342,8 @@ TEST_F(PipelineFrame, ACameraFollowsTheDevicesLevelAndEachLevelDrawsThePicture) 
   auto perf = rt::New<Perf>();
   ::ZQV::Bootstrapper::Add("Sys", [perf] { ::ZQV::Sys::SetInstance(rt::Ref<::ZQV::Sys::IPerf>(perf)); });
   EXPECT_EQ(drawnWidth(), 96);
+  Draw();
+  EXPECT_EQ(std::ranges::count(GetPasses(), "Copy Color"), 1);
   perf->SetPerfLevel(Level::Poor);
   EXPECT_EQ(drawnWidth(), 64);
   EXPECT_FALSE(marpin->GetHDR());
@@ -365,6 +367,9 @@ TEST_F(PipelineFrame, AScenesSettingsReplaceTheGamesAsSoonAsTheyAreThere) {
   settings->SetShadowClipPlane(9);
   Draw();
   EXPECT_EQ(distance, 5);
+  rt::DestroyImmediate(configuration->m_HighSetting);
+  Draw();
+  EXPECT_EQ(distance, 9);
 }
 
 }  // namespace

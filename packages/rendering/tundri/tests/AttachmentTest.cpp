@@ -258,4 +258,20 @@ TEST_F(Attachment, ElementsFollowTheirSceneElementsAndShareColoursWithThem) {
   EXPECT_FALSE(fur->GetDynamicLocation());
 }
 
+TEST_F(Attachment, WhatFollowsTheObjectIsStillOnItAfterItWasHidden) {
+  Plant({1, 0, 0});
+  for (auto space : {rt::Space::Self, rt::Space::World}) {
+    map->ElementSpace = space;
+    const auto fur = Grow();
+    fur->CreateSceneElements();
+    for (float x : {3.0f, 7.0f}) {
+      fur->GetSceneObject()->SetActive(false);
+      fur->GetTransform()->SetPosition({x, 0, 0});
+      fur->GetSceneObject()->SetActive(true);
+      loop.Step();
+      EXPECT_EQ(GetXs(*fur), std::vector{x + 1}) << rt::EnumName(space);
+    }
+  }
+}
+
 }  // namespace

@@ -232,6 +232,10 @@ BOTH_FRONTS(ASwipeCompletesOncePastItsThreshold) {
     Lift();
     EXPECT_EQ(Take(), result) << steps.back().x << " " << steps.back().y;
   }
+  Press({200, 400}), Press({600, 50}, 1);
+  for (float x : {230, 260, 290}) rt::InputFeed::TouchMove(1, {x + 300, 50}), Move({x, 400});
+  Lift(), Lift(1);
+  EXPECT_EQ(Take(), "done") << "beside a finger that does not lie still";
   slide->OnDown(Note("down")), slide->OnDrag(Note("drag"));
   slide->OnUpdate([&](Way way, const auto&) { Hear(rt::EnumName(way)); });
   Press(kMiddle), Press(kMiddle, 1), Move({900, 250}, 1);

@@ -206,6 +206,7 @@ TEST_F(ScrollPanelTest, AnInfiniteListWrapsInBothOrdersAndSurvivesHavingNoData) 
   EXPECT_EQ(Shown(), (Ints{0, 9, 8, 7, 6}));
   length = 0;
   loop.Step();
+  EXPECT_EQ(Shown(), Ints());
   EXPECT_EQ(panel->GetItemIndex(), 0);
   source->itemSize = 0;
   Swipe({450, 300}, {-30, 0}, 4);

@@ -6,8 +6,6 @@
 #include "engine/core/text/Text.h"
 #include "engine/crypto/Hash.h"
 #include "engine/files/File.h"
-#include "engine/files/MemoryStream.h"
-#include "engine/files/ZipWriter.h"
 #include "foundation/ksjson/KSJson.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/package-reader/PackageAssetsLoader.h"
@@ -29,6 +27,7 @@
 #include "tests/support/LogCapture.h"
 #include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"
+#include "tests/support/Zip.h"
 
 namespace store_test {
 using namespace Kestrum::App;
@@ -59,7 +58,6 @@ class Shop : public testing::Test {
     host->AnswerWith("base/getRequest", &Relay);
     Util::Bootstrapper::AddBootstrapper("Request", rt::New<Kestrum::Net::Bootstrapper>());
     Util::Bootstrapper::AddBootstrapper("DL", rt::New<Kestrum::DownLoad::Default::Bootstrapper>());
-    Kestrum::DownLoad::DL::downloadBufferSize = 4096;  // large buffers cost the sanitizer much time
     app.Write(kPackage + "Main/app.version.json", R"({"VersionCode":"5.0.0"})");
     Launch();
   }
@@ -93,13 +91,9 @@ class Shop : public testing::Test {
 
   // Puts the files on the server. A damaged archive has the hash that the server lists, and breaks in its last file.
   Archive Serve(const std::string& key, const Content& files, bool isDamaged = false) {
-    auto stream = rt::New<rt::MemoryStream>();
-    rt::ZipWriter zip(stream);
-    for (auto& [name, text] : files) zip.Add(name, rt::ByteView(text));
-    if (isDamaged) zip.Add("last", rt::ByteView("sound"), false);
-    zip.Finish();
-    const rt::Bytes bytes = stream->TakeBytes();
-    const std::string body = rt::Replace(std::string(bytes.begin(), bytes.end()), "sound", "wrong");
+    std::vector<std::pair<std::string, std::string>> all(files.begin(), files.end());
+    if (isDamaged) all.emplace_back("last", "sound");
+    const std::string body = rt::Replace(test::Zip(all, !isDamaged), "sound", "wrong");
     const std::string md5 = rt::ToHex(rt::Hash::Of(rt::HashKind::Md5, body), true);
     const std::string path = "/" + md5 + "/files.zip";
     server.Answer(path, {.body = body});

@@ -1,48 +1,23 @@
 #include "services/zqv/fidi/FileCopier.h"
 
-#include <thread>
-
 #include "engine/core/Log.h"
 #include "engine/files/File.h"
 #include "engine/files/FileReplacement.h"
 #include "engine/files/Path.h"
-#include "engine/net/WebRequest.h"
 #include "foundation/union/package-reader/PackageAssetsLoader.h"
-#include "foundation/union/package-reader/PathHelper.h"
 #include "services/zqv/fidi/FileDirectoryProvider.h"
 
 namespace ZQV {
 
 using ::Kestrum::Zaziv::PackageReader::PackageAssetsLoader;
-using ::Kestrum::Zaziv::PackageReader::PathHelper;
 using Provider = FileDirectoryProvider;
 
 namespace {
 
-std::string Quote(const std::string& path) { return "\"" + path + "\""; }
-
-void CopyFromPackage(const std::string& from, const std::string& relative, const std::string& to) {
-  rt::Directory::Create(rt::Path::GetDirectoryName(to));
-  std::string address = PathHelper::ToWebRequestUrl(PackageAssetsLoader::GetInfoOrThrow(relative).readPath);
-  auto request = rt::New<rt::WebRequest>(address, "GET", rt::New<rt::DownloadFile>(to));
-  request->Send();
-  while (!request->IsDone()) std::this_thread::sleep_for(std::chrono::microseconds(100));
-  if (std::string error = request->GetError(); !error.empty()) {
-    rt::LogError(error + ", " + address + "\nCopy failed from " + Quote(from) + " to " + Quote(to));
-    rt::Log("webrequest copy failed, trying to copy with packagereader:\n" + Quote(from) + " to " + Quote(to));
-    rt::FileReplacement next(to);
-    auto target = rt::New<rt::FileStream>(next.GetPath(), rt::FileMode::Create, rt::FileAccess::Write);
-    PackageAssetsLoader::OpenRead(relative)->CopyTo(*target);
-    target->Close();
-    next.Commit();
-  }
-  if (!rt::File::Exists(to)) throw rt::IOException("无法从StreamingAsset路径" + from + "拷贝资源到目标地点：" + to);
-}
-
 void CopyOrMoveFile(const std::string& from, const std::string& to, bool copy) {
   bool inPackage;
   std::string relative = Provider::NormalizePath(from, inPackage);
-  if (inPackage) return CopyFromPackage(from, relative, to);
+  if (inPackage) return PackageAssetsLoader::CopyOut(relative, to);
   try {
     Provider::CreateDirectory(rt::Path::GetDirectoryName(to));
     if (!rt::File::Exists(from)) return;

@@ -7,12 +7,12 @@
 #include "engine/files/File.h"
 #include "engine/files/FileAddress.h"
 #include "engine/files/Path.h"
-#include "engine/tasks/Delay.h"
+#include "engine/tasks/Threads.h"
 #include "foundation/core3d/CoreToken.h"
 #include "foundation/plainkit/CancellationTokenSourceExtensions.h"
 #include "foundation/union/package-reader/PackageAssetsLoader.h"
 #include "foundation/union/package-reader/PathHelper.h"
-#include "services/zqv/fidi/WebRequestCacheStep.h"
+#include "services/zqv/fidi/LoaderSteps.h"
 
 namespace ZQV::Defaults {
 
@@ -30,12 +30,6 @@ std::string FileOf(const ReadInfo& info) {
   rt::FileAddress address(info.readPath);
   bool isFolder = rt::Directory::Exists(address.GetPath());
   return isFolder ? rt::Path::Combine(address.GetPath(), address.GetEntry()) : address.GetPath();
-}
-
-// The last one that there is so far.
-rt::Ref<ILoaderStep> Follow(rt::Ref<ILoaderStep> step) {
-  while (step->IsDone() && step->GetNextStep()) step = step->GetNextStep();
-  return step;
 }
 
 }  // namespace
@@ -56,7 +50,8 @@ std::string FinalStreamingAssetsLoader::GetCachePath(const std::string& path) {
                     path.find(":\\") == std::string::npos;
   if (isRelative) return PathHelper::Combine({PackageAssetsLoader::GetCopies(false), path});
   std::string hash = rt::ToHex(rt::Hash::Of(rt::HashKind::Sha1, path));
-  return PathHelper::Combine({PackageAssetsLoader::GetCopies(true), "objects", hash.substr(0, 2), hash + rt::Path::GetExtension(path)});
+  return PathHelper::Combine(
+      {PackageAssetsLoader::GetCopies(true), "objects", hash.substr(0, 2), hash + rt::Path::GetExtension(path)});
 }
 
 bool FinalStreamingAssetsLoader::HasCurrentCopy(const std::string& relativePath) {
@@ -71,76 +66,46 @@ bool FinalStreamingAssetsLoader::HasCurrentCopy(const std::string& relativePath)
 }
 
 void FinalStreamingAssetsLoader::Begin(rt::CancelToken token, bool openFileOnEnd) {
-  if (_isLoading || IsDone()) return;
-  _isLoading = true;
+  if (_tokenSrc || IsDone()) return;
   _openFileOnEnd = openFileOnEnd;
-  try {
-    _tokenSrc = CoreToken::Create({token});
-    auto first = rt::New<WebRequestCacheStep>(_tokenSrc->GetToken(), _fromPath, _toPath);
-    _loadStep = first;
-    first->Begin();
-  } catch (...) {
-    return SetIsDone(std::current_exception());
-  }
-  FollowSteps().Forget();
-}
-
-rt::Task<> FinalStreamingAssetsLoader::FollowSteps() {
-  rt::Ref<ILoaderStep> step = Follow(_loadStep);
-  while (!step->IsDone() && !IsDone()) {
-    co_await rt::NextTurn();
-    step = Follow(step);
-  }
-  if (IsDone()) co_return;
-  if (step->GetException())
-    SetIsDone(step->GetException());
-  else
-    OnLoadComplete();
+  _tokenSrc = CoreToken::Create({std::move(token)});
+  _token = _tokenSrc->GetToken();
+  // What cannot be found fails at once.
+  if (!PackageAssetsLoader::FileExists(_fromPath)) return Load();
+  rt::RunOnWorker([self = rt::Ref(this)] { self->Load(); }).Forget();
 }
 
 void FinalStreamingAssetsLoader::ForceCompleteSync() {
   if (IsDone()) return;
-  if (!_isLoading) throw rt::InvalidOperationException("please invoke BeginRead or BeginCache first!");
-  rt::Ref<ILoaderStep> step = Follow(_loadStep);
-  while (!step->IsDone()) {
-    step->ForceCompleteSync();
-    step = Follow(step);
-  }
-  if (step->GetException())
-    SetIsDone(step->GetException());
-  else
-    OnLoadComplete();
-  _end.Await();
+  if (!_token.CanBeCancelled()) throw rt::InvalidOperationException("please invoke BeginRead or BeginCache first!");
+  Load();
 }
 
-void FinalStreamingAssetsLoader::OnLoadComplete() {
-  if (!_end.TryClaim()) return;
+void FinalStreamingAssetsLoader::Load() {
+  std::lock_guard guard(_loading);
+  if (IsDone()) return;
   try {
-    if (_openFileOnEnd) {
-      if (rt::File::Exists(_toPath))
-        _loadedStream = rt::File::OpenRead(_toPath);
-      else
-        _loadedStream = PackageAssetsLoader::OpenRead(_fromPath);
-    }
-    Publish(nullptr);
+    _token.ThrowIfCancelled();
+    rt::Ref<ILoaderStep> step = rt::New<WebRequestCacheStep>(_token, _fromPath, _toPath);
+    while (step) step = step->Copy();
+    End(nullptr, _openFileOnEnd ? rt::File::OpenRead(_toPath) : nullptr);
   } catch (...) {
-    Publish(std::current_exception());
+    End(std::current_exception());
   }
 }
 
-void FinalStreamingAssetsLoader::SetIsDone(std::exception_ptr exception) {
-  if (_end.TryClaim()) Publish(std::move(exception));
-}
-
-void FinalStreamingAssetsLoader::Publish(std::exception_ptr exception) {
+void FinalStreamingAssetsLoader::End(std::exception_ptr exception, rt::Ref<rt::Stream> loadedStream) {
+  std::lock_guard guard(_ending);
+  if (IsDone()) return;
   if (exception) rt::LogError(rt::ToText(exception));
   _exception = std::move(exception);
-  _end.Publish();
+  _loadedStream = std::move(loadedStream);
+  _isDone = true;
 }
 
 void FinalStreamingAssetsLoader::Dispose() {
   ::Plainkit::Terminate(std::exchange(_tokenSrc, nullptr));
-  SetIsDone(std::make_exception_ptr(rt::ObjectDisposedException("disposed")));
+  End(std::make_exception_ptr(rt::ObjectDisposedException("disposed")));
 }
 
 }  // namespace ZQV::Defaults

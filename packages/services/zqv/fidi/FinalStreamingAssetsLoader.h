@@ -1,10 +1,9 @@
 #pragma once
+#include <mutex>
+
 #include "engine/core/Disposable.h"
 #include "engine/files/Stream.h"
 #include "engine/tasks/CancelToken.h"
-#include "engine/tasks/Task.h"
-#include "services/zqv/fidi/ILoaderStep.h"
-#include "services/zqv/fidi/SingleEnd.h"
 
 namespace ZQV::Defaults {
 
@@ -29,11 +28,11 @@ class FinalStreamingAssetsLoader : public rt::Object, public rt::IDisposable {
   // Opens the copy too. The stream belongs to the caller.
   void BeginRead(rt::CancelToken token = {}) { Begin(std::move(token), true); }
   void BeginCache(rt::CancelToken token = {}) { Begin(std::move(token), false); }
-  // Finishes on this thread what has begun.
+  // Does on this thread what no other has begun to do.
   void ForceCompleteSync();
 
   // Returns whether the load is done; any thread may ask. The members below are known once it is done.
-  bool IsDone() const { return _end.IsPublished(); }
+  bool IsDone() const { return _isDone; }
   std::exception_ptr GetException() const { return _exception; }
   const rt::Ref<rt::Stream>& GetLoadedStream() const { return _loadedStream; }
   const std::string& GetTargetFilePath() const { return _toPath; }
@@ -42,18 +41,19 @@ class FinalStreamingAssetsLoader : public rt::Object, public rt::IDisposable {
 
  private:
   void Begin(rt::CancelToken token, bool openFileOnEnd);
-  rt::Task<> FollowSteps();
-  void OnLoadComplete();
-  void SetIsDone(std::exception_ptr exception);
-  void Publish(std::exception_ptr exception);
+  // Whoever comes while another thread loads waits for that one.
+  void Load();
+  // The first end stays.
+  void End(std::exception_ptr exception, rt::Ref<rt::Stream> loadedStream = nullptr);
 
   const std::string _fromPath;
   const std::string _toPath;
-  rt::Ref<ILoaderStep> _loadStep;
   bool _openFileOnEnd = false;
-  bool _isLoading = false;
   rt::Ref<rt::CancelSource> _tokenSrc;
-  SingleEnd _end;
+  rt::CancelToken _token;  // none before the start
+  std::mutex _loading;
+  std::mutex _ending;
+  std::atomic<bool> _isDone = false;
   std::exception_ptr _exception;
   rt::Ref<rt::Stream> _loadedStream;
 };

@@ -23,11 +23,7 @@ class AppletTest : public test::ContentServer {
     rt::AnswerUnzip(*host);
     host->AnswerWith("base/postRequest", [this](const std::string& text) {
       posted.push_back(text);
-      const std::string message =
-          "{\"" + rt::ScriptedHost::ReadArgument(text, "callback_key") + R"(":{"status":1,"data":)" + updates + "}}";
-      rt::PostToMainThread(
-          [message] { rt::ScriptedHost::Send("NativePluginEventHandler", "SERVER_DATA_EXCHANGE_CALLBACK", message); });
-      return std::optional<std::string>("");
+      return Reply(text, updates);
     });
     Offer(1, 1);
     Restart();
@@ -38,15 +34,9 @@ class AppletTest : public test::ContentServer {
     for (int i = 0; i < 20; ++i) all.push_back({"tiles/res/img/x2/" + std::to_string(i), std::to_string(version)});
     return all;
   }
-  static std::string Pack(const Files& content) {
-    auto bytes = New<rt::MemoryStream>();
-    rt::ZipWriter zip(bytes);
-    for (const auto& [name, text] : content) zip.Add(name, rt::ByteView(text));
-    zip.Finish();
-    return {bytes->GetBytes().begin(), bytes->GetBytes().end()};
-  }
   void Offer(int version, int langVersion) {
-    OfferArchives(Pack(MainFiles(version)), version, Pack({{"tiles/res/en.txt", std::to_string(langVersion)}}));
+    OfferArchives(test::Zip(MainFiles(version)), version,
+                  test::Zip({{"tiles/res/en.txt", std::to_string(langVersion)}}));
   }
   // Both have the same file name on the server.
   void OfferArchives(const std::string& main, int version, const std::string& lang) {
@@ -105,9 +95,10 @@ TEST_P(BothRoads, ItInstallsIsFoundAgainAndUpdatesOnlyWhatHasChanged) {
   ASSERT_TRUE(Finish(queue->AddDownload(options, {{"from", "hall"}}, false)));
   EXPECT_EQ(Versions(), "111");
   EXPECT_EQ(host->GetCalls("file/unZip").size(), GetParam() ? 2u : 0u);
-  EXPECT_EQ(Text("cocos-applets/tiles/manifest.dat"),
-            R"({"id":"47","appletVersion":1,"mainFileHash":")" + Md5(Pack(MainFiles(1))) +
-                R"(","langFileHashes":[{"lang":"en","hash":")" + Md5(Pack({{"tiles/res/en.txt", "1"}})) + "\"}]}\n");
+  EXPECT_EQ(Text("cocos-applets/tiles/manifest.dat"), R"({"id":"47","appletVersion":1,"mainFileHash":")" +
+                                                          Md5(test::Zip(MainFiles(1))) +
+                                                          R"(","langFileHashes":[{"lang":"en","hash":")" +
+                                                          Md5(test::Zip({{"tiles/res/en.txt", "1"}})) + "\"}]}\n");
   EXPECT_TRUE(rt::Directory::GetFiles(Folder() / "cache/dl_temp").empty());
   EXPECT_TRUE(Holds(Records(), R"("network":2,"lang":"en","sizeTotal":0,)") && Holds(Records(), R"("from":"hall")"))
       << Records();
@@ -154,15 +145,15 @@ TEST_P(BothRoads, StoppedAtAnyFrameItIsOldWholeOrMissingAndTheNextDownloadMendsI
 
 TEST_P(BothRoads, BadArchivesLeaveTheInstalledAppletAndAllOutsideItAlone) {
   ASSERT_EQ(End(Begin()), "done");
-  for (const std::string& main : {Pack({{"tiles/src/main.js", "2"}, {"../out", "x"}}), std::string("no zip")}) {
-    OfferArchives(main, 2, Pack({}));
+  for (const std::string& main : {test::Zip({{"tiles/src/main.js", "2"}, {"../out", "x"}}), std::string("no zip")}) {
+    OfferArchives(main, 2, test::Zip({}));
     Restart();
     EXPECT_NE(End(Begin(GetParam())), "done");
     EXPECT_EQ(Versions(), "111");
     EXPECT_FALSE(Exists("cocos-applets/out"));
   }
   CocosAppletsMan::Delete("tiles");
-  OfferArchives(Pack({{"other/src/main.js", "2"}}), 2, Pack({}));
+  OfferArchives(test::Zip({{"other/src/main.js", "2"}}), 2, test::Zip({}));
   EXPECT_EQ(End(Begin(GetParam())), "The archives do not hold the applet tiles.");
   for (const char* id : {"..", "a/b"})
     EXPECT_EQ(End(Begin(GetParam(), id)), std::string("no applet can be named ") + id);
@@ -280,9 +271,9 @@ TEST_F(AppletTest, TheScanDeletesWhatIsIncompleteAndAsksAboutTheRest) {
             (std::vector{Data("cocos-applets/good"), Data("cocos-applets/named")}));
   auto good = CocosAppletsMan::GetData("good", false);
   EXPECT_TRUE(good->CheckNeedsUpdate());
-  good->Manifest.mainFileHash = rt::ToUpper(Md5(Pack(MainFiles(1))));
+  good->Manifest.mainFileHash = rt::ToUpper(Md5(test::Zip(MainFiles(1))));
   good->Manifest.SetLangFileHash("en", "older");
-  good->Manifest.SetLangFileHash("en", Md5(Pack({{"tiles/res/en.txt", "1"}})));
+  good->Manifest.SetLangFileHash("en", Md5(test::Zip({{"tiles/res/en.txt", "1"}})));
   EXPECT_FALSE(good->CheckNeedsUpdate());
   loop.Run(CocosAppletsMan::DeleteAllAsync());
   EXPECT_TRUE(rt::Directory::GetDirectories(Data("cocos-applets")).empty());

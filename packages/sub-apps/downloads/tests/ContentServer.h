@@ -1,8 +1,6 @@
 #pragma once
 #include "engine/core/text/Text.h"
 #include "engine/crypto/Hash.h"
-#include "engine/files/MemoryStream.h"
-#include "engine/files/ZipWriter.h"
 #include "foundation/union/natives/RouteAsync.h"
 #include "sub-apps/downloads/ModularSuperDownloaderFactory.h"
 #include "sub-apps/downloads/queue/BasicDownloadableMiddleware.h"
@@ -61,12 +59,9 @@ class ContentServer : public ServerDataFixture {
     return text;
   }
   static std::string Zip(const std::string& archive, const std::string& version) {
-    auto bytes = rt::New<rt::MemoryStream>();
-    rt::ZipWriter zip(bytes);
-    zip.Add("bundles/", {});
-    for (const std::string& file : FilesOf(archive)) zip.Add(file, rt::ByteView(Content(file, version)), false);
-    zip.Finish();
-    return {bytes->GetBytes().begin(), bytes->GetBytes().end()};
+    Files content = {{"bundles/", ""}};
+    for (const std::string& file : FilesOf(archive)) content.emplace_back(file, Content(file, version));
+    return test::Zip(content, false);
   }
   static std::string Md5(const std::string& bytes) { return rt::ToHex(rt::Hash::Of(rt::HashKind::Md5, bytes)); }
 

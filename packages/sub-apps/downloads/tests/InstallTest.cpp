@@ -143,12 +143,7 @@ TEST_F(InstallTest, DamagedAndHostileArchivesAreRefused) {
   EXPECT_FALSE(Finish(entry));
   EXPECT_FALSE(Exists("subapp/hall/hotfix.dll.bytes"));
 
-  auto bytes = rt::New<rt::MemoryStream>();
-  rt::ZipWriter zip(bytes);
-  zip.Add("a.txt", {});
-  zip.Add("../../evil.txt", {});
-  zip.Finish();
-  Folder().Write("cache/evil.zip", std::string(bytes->GetBytes().begin(), bytes->GetBytes().end()));
+  Folder().Write("cache/evil.zip", test::Zip({{"a.txt", ""}, {"../../evil.txt", ""}}));
   EXPECT_THROW(rt::New<rt::ArchiveUnpacker>(rt::Archive::Open(Folder() / "cache/evil.zip"), Data("subapp/hall")),
                rt::IOException);
 }

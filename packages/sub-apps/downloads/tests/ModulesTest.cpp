@@ -42,11 +42,7 @@ class ModulesTest : public test::ContentServer {
  protected:
   // A segment with one file. Call it before Publish(), and Offer() when the server's data is there.
   void MakeSegment(const std::string& name) {
-    auto bytes = New<rt::MemoryStream>();
-    rt::ZipWriter zip(bytes);
-    zip.Add("segments/" + name + "/song.txt", rt::ByteView(name));
-    zip.Finish();
-    std::string archive(bytes->GetBytes().begin(), bytes->GetBytes().end());
+    std::string archive = test::Zip({{"segments/" + name + "/song.txt", name}});
     std::string key = "default[s$" + name + "]", url = "/" + name + ".zip";
     files.Answer(url, {.body = archive});
     segments.push_back(
@@ -102,15 +98,8 @@ TEST_F(ModulesTest, TheResourceServerBringsContentButNoCode) {
   Install("subapp/hall");
   StartApp();
   App::Main::SubAppDataHelper::ForceUseX4();
-  auto pack = [](const std::string& name, const std::string& text) {
-    auto bytes = New<rt::MemoryStream>();
-    rt::ZipWriter zip(bytes);
-    zip.Add(name, rt::ByteView(text), false);
-    zip.Finish();
-    return std::string(bytes->GetBytes().begin(), bytes->GetBytes().end());
-  };
   const std::string folder = "/subapp/hall/android/1.0.0/", text(11 << 20, 'a');
-  const std::string content = pack("song.txt", text), trick = pack("trick.dll.bytes", "code");
+  const std::string content = test::Zip({{"song.txt", text}}, false), trick = test::Zip({{"trick.dll.bytes", "code"}});
   files.Answer(folder + "x4_default[s$song].zip", {.body = content});
   files.Answer(folder + "x4_default[s$trick].zip", {.body = trick});
   files.Answer(

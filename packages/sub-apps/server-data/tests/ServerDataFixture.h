@@ -30,17 +30,10 @@ class ServerDataFixture : public SubAppFolders {
  protected:
   ServerDataFixture() {
     rt::HostApp::Set(host);
-    host->AnswerWith("base/getRequest", [this](const std::string& text) {
-      auto arguments = Kestrum::Brio::KSJson::Deserialize(text)->AsDictionary();
-      std::string url = arguments->at("url")->AsString().value();
-      asked.emplace_back(url, arguments->at("get_params")->AsString().value());
-      std::string data = replies[url.substr(url.rfind('/') + 1)];
-      std::string reply =
-          data.empty() ? R"({"resultCode":"500","resultMessage":"no"})" : R"({"status":1,"data":)" + data + "}";
-      std::string message = "{\"" + arguments->at("callback_key")->AsString().value() + "\":" + reply + "}";
-      rt::PostToMainThread(
-          [message] { rt::ScriptedHost::Send("NativePluginEventHandler", "SERVER_DATA_EXCHANGE_CALLBACK", message); });
-      return std::optional<std::string>("");
+    host->AnswerWith("base/getRequest", [this](const std::string& request) {
+      const std::string url = rt::ScriptedHost::ReadArgument(request, "url");
+      asked.emplace_back(url, rt::ScriptedHost::ReadArgument(request, "get_params"));
+      return Reply(request, replies[url.substr(url.rfind('/') + 1)]);
     });
     Kestrum::Zaziv::DizerUzevudu::InitNativeHandler();
     Kestrum::Zaziv::Core3D::CoreObject::Initialize();
@@ -53,6 +46,15 @@ class ServerDataFixture : public SubAppFolders {
   ~ServerDataFixture() override {
     ZQV::Impl::Cleaner::Execute();
     rt::HostApp::Set(nullptr);
+  }
+  // Brings the business server's answer to a request.
+  static std::optional<std::string> Reply(const std::string& request, const std::string& data) {
+    const std::string answer =
+        data.empty() ? R"({"resultCode":"500","resultMessage":"no"})" : R"({"status":1,"data":)" + data + "}";
+    const std::string message = "{\"" + rt::ScriptedHost::ReadArgument(request, "callback_key") + "\":" + answer + "}";
+    rt::PostToMainThread(
+        [message] { rt::ScriptedHost::Send("NativePluginEventHandler", "SERVER_DATA_EXCHANGE_CALLBACK", message); });
+    return "";
   }
 
   rt::Ref<Phone> phone = rt::New<Phone>();

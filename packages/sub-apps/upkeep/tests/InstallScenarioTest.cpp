@@ -74,13 +74,7 @@ class InstallScenario : public test::ContentServer, public testing::WithParamInt
     if (part == "code" && Is(Trouble::BadVersionInArchive)) result[1].second = Content("app.version.json", "2.0-rc1");
     return result;
   }
-  static std::string Pack(const Files& content) {
-    auto bytes = New<rt::MemoryStream>();
-    rt::ZipWriter zip(bytes);
-    for (const auto& [name, text] : content) zip.Add(name, rt::ByteView(text), false);
-    zip.Finish();
-    return {bytes->GetBytes().begin(), bytes->GetBytes().end()};
-  }
+  static std::string Pack(const Files& content) { return test::Zip(content, false); }
   std::string Structure(const std::string& version) const {
     auto info = New<SubAppStructInfo>();
     info->resourceType = "normal";

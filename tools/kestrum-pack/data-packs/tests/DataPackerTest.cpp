@@ -86,7 +86,8 @@ TEST(DataPackerTest, EntitiesFindTheirRecordsInThePackOfTheirGroup) {
   Libraries::UnRegisterLibrary(SWMP::Library::NAME);
 
   // All mistakes are told, at the files that were copied.
-  const std::string wrong = rt::Replace(rt::Replace(kBear, "category", "kategory"), "initState", "state");
+  const std::string wrong = rt::Replace(rt::Replace(kBear, "category", "kategory"), "initState", "state") +
+                            "      _sections:\n        - !Kestrum.Nimbo.SimWorld.FlyConf\n";
   for (const char* file :
        {"content/templates/bear.template", "content/templates/own.template", "game/templates/bear.template"})
     folder.Write(file, wrong);
@@ -95,7 +96,8 @@ TEST(DataPackerTest, EntitiesFindTheirRecordsInThePackOfTheirGroup) {
   std::string expected;
   for (const char* file : {"/game/templates/bear", "/content/templates/own"})
     for (const char* field : {"5: Kestrum.Nimbo.SimWorld.EntityConf has no \"kategory\"",
-                              "6: Kestrum.Nimbo.SimWorld.EntityConf has no \"state\""})
+                              "6: Kestrum.Nimbo.SimWorld.EntityConf has no \"state\"",
+                              "8: there is no class Kestrum.Nimbo.SimWorld.FlyConf"})
       expected += std::string(file) + ".template:" + field + "\n";
   EXPECT_EQ(errors, expected);
 }

@@ -24,6 +24,12 @@ void Release(rt::Ref<rt::RenderTexture>& texture) {
   rt::RenderTexture::ReleaseTemporary(std::exchange(texture, nullptr));
 }
 
+// The colour texture may be switched on at any time, and it is made at an event.
+void AddMissingColorEvent(EngineCamera& camera) {
+  if (camera.GetCreateColorTexture() && camera.GetColorEvents().empty())
+    camera.GetColorEvents().push_back({CorvanePassEvent::AfterRenderingSkybox, 0});
+}
+
 }  // namespace
 
 void EngineCamera::OnCreated() {
@@ -33,12 +39,12 @@ void EngineCamera::OnCreated() {
 
 void EngineCamera::OnEnabled() {
   KeepMatrices();
-  if (m_CreateColorTexture && m_ColorEvents.empty())
-    m_ColorEvents.push_back({CorvanePassEvent::AfterRenderingSkybox, 0});
+  AddMissingColorEvent(*this);
 }
 
 void EngineCamera::OnFrame() {
   constexpr int kDepth = 1, kMotionVectors = 4;
+  AddMissingColorEvent(*this);
   if (!m_IsStoreColorTexture) Release(m_ColorTexture);
   if (!m_IsStoreDepthTexture) Release(m_DepthTexture);
   if (m_CreateMotionTexture && GetPointer()) GetPointer()->depthTextureMode |= kDepth | kMotionVectors;

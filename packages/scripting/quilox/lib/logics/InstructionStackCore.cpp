@@ -79,9 +79,11 @@ void InstructionStackCore::UpdateData() {
   SetDuration(end);
 }
 
+// A clip that never ends makes a pass of decades, and what takes no time worth counting makes one without length: a frame
+// would else be too many passes, or no number of them.
 void InstructionStackCore::SetDuration(float value) {
   int passes = CountPasses();
-  duration = value;
+  duration = TimebasedCore::IsSameTime(value, 0) ? 0 : std::min(value, 1e9f);
   fullDuration = passes < 0 ? INFINITY : duration * float(passes);
 }
 
@@ -136,7 +138,7 @@ void InstructionStackCore::Tick(const TimeSession& time) {
 void InstructionStackCore::Stop(StopPolicy policy, float time) {
   if (policy == StopPolicy::ToStart) time = 0;
   if (policy == StopPolicy::ToEnd) time = CountPasses() < 0 ? duration * (float(_currentLoopCount) + 1) : fullDuration;
-  if (policy != StopPolicy::DoNothing) FullProcessClips(time, false, false);
+  if (policy != StopPolicy::DoNothing && std::isfinite(time)) FullProcessClips(time, false, false);
   ForEachInstruction([](auto instruction) { instruction->End(); });
 }
 
@@ -197,8 +199,9 @@ void InstructionStackCore::MoveThroughPasses(double fullTime, const Move& move) 
     if (at.pass < passes) ProcessPass(at.pass, at.time, isForward ? length : 0, move);
     at = isForward ? Place{at.pass + 1, 0} : Place{at.pass - 1, length};
     if (!Arrive(at.pass, length * at.pass + at.time, move)) return;
-    // Of the passes between, a goto needs only the last: that is what has led things to where they stand.
-    if (move.isGoto) at.pass = isForward ? std::max(at.pass, to.pass - 1) : std::min(at.pass, to.pass + 1);
+    // Of the passes between, a goto needs only the last: that is what has led things to where they stand. A unit that
+    // has stopped plays none of them.
+    if (move.isGoto || !MayPlay(move)) at.pass = isForward ? std::max(at.pass, to.pass - 1) : std::min(at.pass, to.pass + 1);
   }
   if (to.pass < passes) ProcessPass(to.pass, at.time, to.time, move);
   if (move.isGoto && isGoingBack && loopMode == LoopMode::Loop && passes > 1 && to.pass < passes)

@@ -165,6 +165,18 @@ TEST_F(Sound, AFadeFollowsTheHostAndHaltsInAPause) {
   EXPECT_NEAR(After(0.05, 500), 0.27, 0.03);
 }
 
+TEST_F(Sound, MusicFallsSilentWhileTheGamesTimeRests) {
+  const Aud::Playback music = channel->Play("500 9", Fades(0.1f, 0.4f));
+  const auto tracks = Aud::GetChannel("hall.bgm")->PlayMultiTrack(Aud::KeyList{{"700 9", nullptr}});
+  Listen(1.5);
+  rt::Time::SetTimeScale(0);
+  channel->Pause();
+  tracks->Pause();
+  EXPECT_NEAR(After(0.2, 500), 0.5, 0.05);
+  Listen(1);
+  EXPECT_EQ(rt::AudioOutput::GetVoiceCount(), 0);
+}
+
 struct Square : rt::Object, ZQV::IEaseEvaluator {
   RT_LOCAL_OBJECT(Square, ZQV::IEaseEvaluator)
   bool CanEvaluate(const rt::Box& ease) const override { return ease == rt::Box("square"); }

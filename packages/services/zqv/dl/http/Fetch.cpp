@@ -31,8 +31,9 @@ std::optional<int64_t> SendAndSleep(rt::WebRequest& request, double silence) {
 rt::Task<> Send(rt::Ref<rt::WebRequest> request, double silence, rt::CancelToken token) {
   token.ThrowIfCancelled();
   request->SetSilenceTimeout(silence);
+  request->Send();
   rt::CancelRegistration cancelled = token.Register({request, &rt::WebRequest::Abort});
-  co_await request->Send();
+  co_await request;
   cancelled.Unregister();
   token.ThrowIfCancelled();
   ThrowIfUnanswered(*request);

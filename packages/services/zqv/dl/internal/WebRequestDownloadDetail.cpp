@@ -107,8 +107,9 @@ rt::Task<> WebRequestDownloadDetail::Transfer(rt::Ref<IWebRequestDownloader> dow
 rt::Task<RemoteFile> WebRequestDownloadDetail::Probe(rt::Ref<DownloadTokens> tokens) {
   auto request = rt::WebRequest::Head(_url);
   request->SetSilenceTimeout(::ZQV::DL::defaultRequestTimeout);
+  request->Send();
   rt::CancelRegistration cancelled = tokens->GetToken().Register({request, &rt::WebRequest::Abort});
-  co_await request->Send();
+  co_await request;
   cancelled.Unregister();
   tokens->ThrowIfCancellationRequested();
   if (request->GetResult() == rt::WebResult::ProtocolError) {

@@ -319,11 +319,13 @@ TEST_F(LoaderTest, EndsOnceWhateverHappens) {
   for (int i = 0; i < 10; ++i) {
     auto loader = Make("subapp/list.txt");
     loader->BeginCache();
-    bool wasDone = loader->IsDone();
     loader->Dispose();
+    ASSERT_TRUE(loader->IsDone());
+    const std::exception_ptr end = loader->GetException();
+    EXPECT_TRUE(!end || rt::IsError<rt::ObjectDisposedException>(end));
     loader->BeginCache();
-    loop.Pass(0.1);
-    EXPECT_EQ(rt::IsError<rt::ObjectDisposedException>(loader->GetException()), !wasDone);
+    EXPECT_TRUE(loop.RunUntil([] { return rt::OutsideWork::GetCount() == 0; }));
+    EXPECT_EQ(loader->GetException(), end);
   }
 }
 

@@ -323,6 +323,24 @@ TEST_F(StackTest, RoundingNeitherLosesNorRepeatsAPass) {
   }
 }
 
+TEST_F(StackTest, AFrameHasFewPassesWhateverTheDurationsAndLoops) {
+  auto unit = Stack(Loops("Loop", -1), span);
+  for (float length : {INFINITY, 1e-7f, 1e-30f}) {
+    rt::Cast<IN_Span>(unit->GetCore()->clips[0]->instruction)->length = length;
+    unit->Stop();
+    unit->Run();
+    Frames(2);
+    EXPECT_EQ(unit->GetFullCurrentTime(), 0.5f) << length;
+  }
+  unit = Stack(Loops("Loop", 1 << 30) + " stopPolicy: ToEnd", span);
+  Frames(2);
+  unit->Stop();
+  EXPECT_EQ(unit->GetLoopCount(), 1 << 30);
+  unit->Run();
+  unit->Stop(NAN);
+  EXPECT_EQ(unit->GetFullCurrentTime(), 0);
+}
+
 TEST_F(StackTest, JumpsAndStops) {
   auto unit = Stack(Loops("Loop", -1), framed);
   unit->Goto(0.98f, false);

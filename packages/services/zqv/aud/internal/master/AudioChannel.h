@@ -1,9 +1,13 @@
 #pragma once
+#include "engine/tasks/Time.h"
 #include "services/zqv/aud/Aud.h"
 
 namespace ZQV::Impl::Aud::Master {
 
 using ::ZQV::Aud;
+
+// The part of a fade that falls into this frame. Sounds go on, or are to fall silent, while the game's time rests.
+inline float GetFadeStep() { return std::min(rt::Time::GetUnscaledDeltaTime(), rt::Time::GetMaximumDeltaTime()); }
 
 // One named channel: it judges each play by its policy and keeps the playbacks until they are disposed.
 class AudioChannel : public rt::Object, public Aud::IAudioChannel {

@@ -2,7 +2,6 @@
 
 #include "engine/core/Describe.h"
 #include "engine/scene/SceneManager.h"
-#include "engine/tasks/Time.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/union/DidavUrezi.h"
 
@@ -108,7 +107,7 @@ void AudioMonitor::InitFadeOut(Completion onComplete) {
 
 void AudioMonitor::StepFade() {
   if (!_fadeData || IsFading(FadeMode::None)) return;
-  _fadeData->currentFadeTime += rt::Time::GetDeltaTime();
+  _fadeData->currentFadeTime += GetFadeStep();
   const FadeData fade = *_fadeData;
   const float progress = rt::Clamp01(fade.currentFadeTime / fade.fadeTime);
   // The host may change its volume on the way.

@@ -1,7 +1,6 @@
 #include "services/zqv/aud/internal/master/MultiTrackAudio.h"
 
 #include "engine/core/Describe.h"
-#include "engine/tasks/Time.h"
 
 namespace ZQV::Impl::Aud::Master {
 
@@ -55,7 +54,7 @@ void MultiTrackAudio::RestartFade(PlayState state) {
 
 void MultiTrackAudio::StepFade() {
   if (_disposed || !_isFading) return;
-  _currentFadeTime += rt::Time::GetDeltaTime();
+  _currentFadeTime += GetFadeStep();
   const float progress = _options->fadeDuration > 0 ? rt::Clamp01(_currentFadeTime / _options->fadeDuration) : 1;
   const float up = Aud::EvaluteEase(_options->fadeOption, 0, _options->targetVolume, progress);
   const float down = _options->targetVolume - up;

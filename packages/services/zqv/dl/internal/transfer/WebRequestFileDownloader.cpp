@@ -21,9 +21,6 @@ rt::Task<> WebRequestFileDownloader::Start(std::string eTag, int64_t contentLeng
   _isDownloading = true;
   _isDone = false;
   _tokens = std::move(downloadToken);
-  const rt::Action<> stop{this, &WebRequestFileDownloader::Stop};
-  rt::CancelRegistration cancelled = _tokens->GetOperatorToken().Register(stop);
-  rt::CancelRegistration timedOut = _tokens->GetTimeoutToken().Register(stop);
   std::exception_ptr failure;
   try {
     ThrowIfDone();
@@ -32,8 +29,6 @@ rt::Task<> WebRequestFileDownloader::Start(std::string eTag, int64_t contentLeng
   } catch (...) {
     failure = std::current_exception();
   }
-  cancelled.Unregister();
-  timedOut.Unregister();
   Stop();
   if (rt::IsError<rt::OperationCanceledException>(failure)) std::rethrow_exception(failure);
   if (!failure || rt::IsError<DownloadErrorException>(failure)) {
@@ -77,7 +72,13 @@ rt::Task<> WebRequestFileDownloader::Transfer(rt::Ref<rt::WebRequest> request,
   request->SetTakesPacked(!rt::IsBlank(_order.options->ChecksumType));
   // The tokens count the silence, for all parts together; this ends one part that is silent alone for much longer.
   request->SetSilenceTimeout(_tokens->GetRequestTimeout() / 1000.0 * 4);
-  co_await request->Send();
+  request->Send();
+  const rt::Action<> abort{request, &rt::WebRequest::Abort};
+  rt::CancelRegistration cancelled = _tokens->GetOperatorToken().Register(abort);
+  rt::CancelRegistration timedOut = _tokens->GetTimeoutToken().Register(abort);
+  co_await request;
+  cancelled.Unregister();
+  timedOut.Unregister();
   ThrowIfDone();
   rt::WebResult result = request->GetResult();
   if (result == rt::WebResult::Success) co_return;
