@@ -35,6 +35,27 @@ void RaiseVectorOfFunctions(benchmark::State& state) {
 }
 BENCHMARK(RaiseVectorOfFunctions);
 
+// What weak listeners need: each is asked whether it still lives, and kept while it is called.
+void RaiseVectorOfLocks(benchmark::State& state) {
+  struct Plain {
+    virtual ~Plain() = default;
+    virtual void OnEvent(int value) { sum += value; }
+    int64_t sum = 0;
+  };
+  std::vector<std::function<void(int)>> listeners;
+  auto listener = std::make_shared<Plain>();
+  for (int i = 0; i < kListeners; ++i)
+    listeners.push_back([weak = std::weak_ptr(listener)](int value) {
+      if (auto kept = weak.lock()) kept->OnEvent(value);
+    });
+  Allocations allocations(state);
+  for (auto _ : state) {
+    for (auto& each : listeners) each(1);
+  }
+  benchmark::DoNotOptimize(listener->sum);
+}
+BENCHMARK(RaiseVectorOfLocks);
+
 template <bool Weak>
 void RaiseEvent(benchmark::State& state) {
   rt::Event<int> event;
@@ -92,7 +113,8 @@ void ReadFieldThroughDescriptor(benchmark::State& state) {
 BENCHMARK(ReadFieldThroughDescriptor);
 
 const Comparisons comparisons{
-    {"an event to ten weak listeners", "RaiseEventToWeakListeners", "ten functions", "RaiseVectorOfFunctions", 2.5},
+    {"an event to ten weak listeners", "RaiseEventToWeakListeners", "ten functions that lock a weak_ptr",
+     "RaiseVectorOfLocks", 1.2},
 };
 
 }  // namespace

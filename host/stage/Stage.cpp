@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <thread>
 
 #include "app-3d/app-services/SystemStat.h"
 #include "engine/assets/Resources.h"
@@ -52,6 +53,18 @@ std::string MakeTemporaryFolder() {
   std::string path = "/tmp/kestrum-XXXXXX";
   if (!mkdtemp(path.data())) throw rt::IOException("cannot make a folder in /tmp");
   return path;
+}
+
+// A worker may still write a file that it had begun. What stays after a second lies in /tmp.
+void DeleteTemporaryFolder(const std::string& folder) {
+  for (int tries = 0; tries < 100; ++tries) {
+    try {
+      rt::Directory::Delete(folder);
+      return;
+    } catch (const rt::IOException&) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+  }
 }
 
 // A debug build has the console's code among its resources.
@@ -162,7 +175,7 @@ Stage::~Stage() {
   rt::HostApp::Set(nullptr);
   rt::AdNetwork::Set(nullptr);
   GoogleAssetDelivery::SwitchOff();
-  if (_isTemporary) rt::Directory::Delete(_storage);
+  if (_isTemporary) DeleteTemporaryFolder(_storage);
 }
 
 std::string Stage::GetInstalledGames() const { return rt::Path::Combine(_storage, "games"); }

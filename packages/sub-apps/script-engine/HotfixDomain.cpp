@@ -110,6 +110,7 @@ rt::Task<> HotfixDomain::StartAsync(rt::Box startupOptions) {
     co_await std::move(started);
     _state = DomainState::Started;
   } catch (...) {
+    _hasFailedToStart = true;
     rt::LogException(std::current_exception());
   }
 }

@@ -36,8 +36,9 @@ class HotfixDomain : public rt::Object, public IHotfixDomain {
   // Returns the name under which the entry class is looked for first.
   std::string GetAppBehaviourClassName() const;
 
-  // Calls Start(appId, startupOptions) of the entry class. Only the state tells whether it succeeded.
+  // Calls Start(appId, startupOptions) of the entry class, if there is one. What that throws is logged.
   rt::Task<> StartAsync(rt::Box startupOptions);
+  bool HasFailedToStart() const { return _hasFailedToStart; }
   // Calls Destory() of a new entry object, so what is to be released has to be static. Also ends all tweens.
   rt::Task<> PreDispose();
   void PostDispose() { _assembly = nullptr; }
@@ -59,6 +60,7 @@ class HotfixDomain : public rt::Object, public IHotfixDomain {
   const bool _isHotUpdateRuntime;
   const std::string _segmentName;
   DomainState _state = DomainState::Created;
+  bool _hasFailedToStart = false;
 };
 
 }  // namespace Kestrum::Nimbo::ScriptEngine

@@ -262,7 +262,7 @@ rt::Task<> SubApp::StartupAfterSceneLoaded(std::string sceneName) {
   if (!scene) {
     ZQV::Log::Error("当前子包: " + _appId + " 程序集中没有对应场景的可执行代码: scenePath: \"" + sceneName + "\"");
     // The child would look at a world without life.
-    if (const auto domain = GetDomain(); domain && domain->GetState() == ScriptEngine::DomainState::Created)
+    if (const auto domain = GetDomain(); domain && domain->HasFailedToStart())
       throw rt::Exception("The sub-app's code has failed to start: " + _appId);
   } else if (!scene->GetIsReady()) {
     GetCaster()->Add(kSceneReady, {this, &SubApp::EndStartupSessionByEvent});

@@ -3,7 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/ModuleRelease.h"
 #include "engine/core/StateReset.h"
-#include "foundation/ks-brio/Ease.h"
+#include "engine/tween/Ease.h"
 #include "scripting/quilox/variables/VRef.h"
 
 namespace Quillfox::Lib {
@@ -19,7 +19,7 @@ constexpr size_t kEaseCount = size_t(Ease::InOutBounce) + 1;
 using Row = std::array<Tween::Evaluator, kEaseCount>;
 
 Row MakeRow(bool reversed) {
-#define ENTRY(Name) , rt::New<Tweener>(&Tween::Name##Func, Ease::Name, reversed)
+#define ENTRY(Name) , rt::New<Tweener>(rt::GetFunction(rt::Ease::Name), Ease::Name, reversed)
   Row row = {nullptr QUILLFOX_EASES(ENTRY)};
 #undef ENTRY
   row[size_t(Ease::Default)] = row[size_t(Ease::OutQuad)];
@@ -47,9 +47,8 @@ const rt::StateReset reset([] { Tween::SetDefault(Ease::OutQuad); }, rt::Until::
 
 }  // namespace
 
-// The equations are the foundation's.
 #define FUNCTION(Name) \
-  float Tween::Name##Func(float t) { return ::Kestrum::Brio::Ease::Name->Evaluate(0, 1, t); }
+  float Tween::Name##Func(float t) { return rt::Evaluate(rt::Ease::Name, t); }
 QUILLFOX_EASES(FUNCTION)
 #undef FUNCTION
 
