@@ -2,12 +2,14 @@
 
 #include "engine/core/Log.h"
 #include "engine/core/text/Format.h"
+#include "engine/physics/Physics.h"
 #include "engine/scene/Transform.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/crafting/EntityRecipe.h"
 #include "world/simworld/crafting/MatterRecipe.h"
 #include "world/simworld/crafting/internal/CraftActions.h"
 #include "world/simworld/drag/internal/DragHelpers.h"
+#include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntitySpawner.h"
 #include "world/simworld/entity/controllers/EntityTransformController.h"
@@ -53,6 +55,25 @@ template <class TRecipe>
 bool HasAny(const rt::Ref<CommonRecipeCraftResult>& result) {
   return !Infos::OfKind<typename TRecipe::InputInfo>(result->GetInputInfo()).empty() ||
          !Infos::OfKind<typename TRecipe::OutputInfo>(result->GetOutputInfo()).empty();
+}
+
+// Returns where the product lies on what is piled up at the foot already. The holder itself does not count.
+rt::Vector3 FindPlaceOnTop(rt::Vector3 foot, const rt::Ref<SWEntity>& product, const rt::Ref<SWEntity>& holder) {
+  constexpr float kHighest = 10, kGap = 0.1f;
+  const float offset = EntityExtensions::GetPlaceOffset(product, rt::Vector3::Up());
+  std::vector<rt::RayHit> pile =
+      rt::Physics::RaycastAll({foot + rt::Vector3::Up() * kHighest, -rt::Vector3::Up()}, kHighest);
+  std::ranges::sort(pile, std::greater(), &rt::RayHit::distance);
+  rt::Vector3 place = foot;
+  float top = foot.y;
+  for (const rt::RayHit& hit : pile) {
+    const rt::Ref<SWEntity> entity = SWEntityExtensions::GetSWEntity(hit.collider);
+    const rt::Bounds bounds = hit.collider->GetBounds();
+    if (!entity || entity == product || entity == holder || bounds.Min().y > top + kGap) continue;
+    top = std::max(top, bounds.Max().y);
+    place.y = top + offset;
+  }
+  return place;
 }
 
 }  // namespace
@@ -192,7 +213,8 @@ void GeneralEntityCraftResultPresentController::Place(const rt::Ref<SWEntity>& p
   // The slot is full. It comes to lie there all the same, and not somewhere in the world.
   const auto holder = rt::Cast<Slots::ISlotIOConfTransform>(slot->ioConf);
   const rt::Ref<rt::Transform> container = holder ? holder->GetContainerTransform() : nullptr;
-  product->GetTransform()->SetPosition((container ? container : place.parent->GetTransform())->GetPosition());
+  const rt::Vector3 foot = (container ? container : place.parent->GetTransform())->GetPosition();
+  product->GetTransform()->SetPosition(FindPlaceOnTop(foot, product, place.parent));
   EntityTransformExtensions::SaveTransform(product);
   LayDown(product);
 }

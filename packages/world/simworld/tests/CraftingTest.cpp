@@ -4,6 +4,7 @@
 #include <regex>
 
 #include "engine/files/AppFolders.h"
+#include "engine/physics/Collider.h"
 #include "scripting/quilox/lib/motions/TypedMotions.h"
 #include "scripting/quilox/logics/LogicContainers.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
@@ -359,16 +360,19 @@ TEST_F(CraftingTest, AProductCanTakeThePlaceOfItsIngredient) {
   EXPECT_TRUE(world.log.Contains("找不到名为\"bark\"的craft workflow"));
 }
 
-TEST_F(CraftingTest, AProductThatFindsItsSlotFullLiesBesideTheOtherOne) {
+TEST_F(CraftingTest, ProductsPileUpWhereTheirSlotIsFull) {
+  const auto bread = world.templates->Resolve("bread", rt::SceneObject::StaticType());
+  rt::Cast<rt::SceneObject>(bread)->AddComponent<rt::BoxCollider>();
   oven->GetTransform()->SetPosition({5, 0, 0});
-  for (const char* food : {"bread in Right", "bread in Right, bread in the room"}) {
+  std::vector<rt::Vector3> places;
+  for (int i = 0; i < 3; ++i) {
     AddDough();
     Craft("bake");
     world.loop.Pass(0.6);
-    EXPECT_EQ(GetFood(), food);
   }
   for (const Ref<SWEntity>& entity : SimWorldMan::GetEntityRegistry()->GetEntities()->Copy())
-    EXPECT_EQ(entity->GetTransform()->GetPosition(), rt::Vector3(5, 0, 0));
+    if (entity != oven) places.push_back(entity->GetTransform()->GetPosition());
+  EXPECT_EQ(places, (std::vector<rt::Vector3>{{5, 0, 0}, {5, 1, 0}, {5, 2, 0}}));
 }
 
 TEST_F(CraftingTest, AFailedProductCostsNothing) {
