@@ -60,7 +60,8 @@ class VerletRope : public rt::Behaviour {
   int collisionIterations = 1;
 
   void Simulate(float deltaTime);
-  // These build the points anew and at rest, and set `segmentLength`.
+  // These build the points anew and at rest, and set `segmentLength`. The first hangs the rope straight down from there:
+  // points that lie in one place would never part.
   void CreateRope(int length, rt::Vector3 startPosition = {}) { GetSimulation().CreateRope(length, startPosition); }
   void CreateRope(std::span<const rt::Vector3> arrays) { GetSimulation().CreateRope(arrays); }
 

@@ -19,8 +19,10 @@ void VerletRopeSimulationMono::CreateRope(std::span<const rt::Vector3> list) {
 
 void VerletRopeSimulationMono::CreateRope(int length, rt::Vector3 startPosition) {
   if (length < 0) throw rt::ArgumentOutOfRangeException("length");
-  _ropeSegments.assign(length, {startPosition, startPosition});
-  _verletRope.segmentLength = length;
+  std::vector<rt::Vector3> points;
+  for (int i = 0; i < length; ++i)
+    points.push_back(startPosition - rt::Vector3{0, _verletRope.ropeSegLen * float(i), 0});
+  CreateRope(points);
 }
 
 void VerletRopeSimulationMono::Simulate(float deltaTime) {

@@ -86,6 +86,13 @@ TEST_F(RopeTest, SharesOfItsLengthNamePoints) {
   EXPECT_EQ(log.Lines(), std::vector<std::string>{"点的列表不能为空"});
 }
 
+TEST_F(RopeTest, HangsFromWhereItIsMade) {
+  rope->CreateRope(20, {0, 5, 0});
+  rope->AddAttachPoint({At({0, 5, 0})});
+  loop.Pass(2);
+  EXPECT_NEAR(rope->GetPositionByIndex(19).y, 5 - 19 * rope->ropeSegLen, 0.2f);
+}
+
 TEST_F(RopeTest, WaterWeakensTheForcesBelowItsSurfaceOnly) {
   rope->worldForces = {0, -1, 0};
   auto water = rope->GetSceneObject()->AddComponent<UnderwaterDampingForce>();
