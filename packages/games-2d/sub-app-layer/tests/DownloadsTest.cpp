@@ -63,7 +63,10 @@ class DownloadsTest : public Shop {
   }
   // Runs until nothing is under way, and gives what the script has heard.
   std::string Finish() {
-    for (int i = 0; i < 3000 && (i < 20 || downloads->IsDownloading()); ++i) Step();
+    for (int i = 0; i < 3000 && (i < 20 || downloads->IsDownloading()); ++i) {
+      Step();
+      if (i % 20 == 19) loop.Step(1);  // while a server is silent, nothing else moves the clock
+    }
     EXPECT_FALSE(downloads->IsDownloading());
     return std::exchange(events, "");
   }
