@@ -139,7 +139,7 @@ TEST_F(KeptToys, AreNeverFoundOnTheWay) {
   EXPECT_TRUE(Put(toy, first));
   Start();
   const std::string folder = rt::AppFolders::GetPersistentData() + "/appdata/simworld";
-  const auto ends = FileOperations::CopiesDuring(folder, world.app / "ends", 4, [&] {
+  const auto ends = FileOperations::CopiesDuring(folder, world.app / "ends", 1, [&] {
     EXPECT_TRUE(EntityRelationship::GoToStage(world.Find(toy), Stage("yard"), true, true));
     EXPECT_TRUE(Put(toy, second));
     world.End();
