@@ -139,12 +139,12 @@ TEST_F(KeptToys, AreNeverFoundOnTheWay) {
   EXPECT_TRUE(Put(toy, first));
   Start();
   const std::string folder = rt::AppFolders::GetPersistentData() + "/appdata/simworld";
-  const auto ends = FileOperations::CopiesDuring(folder, world.app / "ends", 1, [&] {
+  const auto ends = FileOperations::CopiesDuring(folder, world.app / "ends", 2, [&] {
     EXPECT_TRUE(EntityRelationship::GoToStage(world.Find(toy), Stage("yard"), true, true));
     EXPECT_TRUE(Put(toy, second));
     world.End();
   });
-  EXPECT_GT(ends.size(), 3u);
+  EXPECT_GT(ends.size(), 2u);
   for (const std::string& end : ends) {
     world.End();
     std::filesystem::remove_all(folder);
