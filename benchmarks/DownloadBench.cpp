@@ -98,6 +98,7 @@ void RunCurl(benchmark::State& state, const Setting& setting) {
     curl_easy_setopt(curl, CURLOPT_BUFFERSIZE, 256L << 10);
     if (curl_easy_perform(curl) != CURLE_OK) state.SkipWithError("curl failed");
     curl_easy_cleanup(curl);
+    file->FlushToDisk();  // as ours: what counts as downloaded outlasts a power cut
     file->Close();
     if (state.range(0) && !setting.IsRight()) state.SkipWithError("the file is wrong");
     state.PauseTiming();
