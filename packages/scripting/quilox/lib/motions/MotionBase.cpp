@@ -6,6 +6,8 @@
 
 namespace Quillfox::Lib {
 
+void ThrowNotFinite() { throw rt::ArgumentException("the motion's value is not a finite number"); }
+
 RT_CLASS(IN_MotionBase, RT_BASES(Motion<BasicInstruction>), RT_FIELD(duration));
 RT_CLASS(IN_Wait, RT_BASES(IN_MotionBase));
 RT_CLASS(IN_MotionBaseComposite, RT_BASES(Motion<CompositeInstruction>), RT_FIELD(updateInitValueEverytime));

@@ -17,6 +17,7 @@
 //   };
 namespace Quillfox::Lib {
 
+[[noreturn]] void ThrowNotFinite();
 // Returns the value, which is a number or consists of floats. Throws ArgumentException when one is NaN or infinite.
 template <class T>
 const T& RequireFinite(const T& value) {
@@ -24,7 +25,7 @@ const T& RequireFinite(const T& value) {
     // Zero times what is infinite or no number is no number.
     float sum = 0;
     for (float part : std::bit_cast<std::array<float, sizeof(T) / sizeof(float)>>(value)) sum += part * 0;
-    if (sum != 0) throw rt::ArgumentException("the motion's value is not a finite number");
+    if (sum != 0) ThrowNotFinite();
   }
   return value;
 }
