@@ -98,7 +98,7 @@ class VerletRope : public rt::Behaviour {
 
   std::vector<VerletRopeAttach> _verletRopeAttaches;
   std::vector<rt::Ref<IVerletRopeForce>> _forces;
-  std::vector<rt::Vector3> _presetDatas;  // where the points begin; without any, all begin at the origin
+  std::vector<rt::Vector3> _presetDatas;  // where the points begin; without any, the rope hangs from the origin
   rt::Ref<IVerletRopeSimulation> _simulation;
   std::optional<rt::Vector3> _hiddenAt;  // where its hold was then
 };

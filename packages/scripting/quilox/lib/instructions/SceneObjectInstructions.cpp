@@ -135,7 +135,7 @@ rt::Ref<rt::SceneObject> IN_InstantiateSceneObject::MakeCopy(const rt::Ref<rt::S
   static NestingLimit limit(16);
   NestingLimit::Level level(limit, "an object is copied by its own copies without end");
   rt::Ref<rt::Transform> above = parent ? parent->GetValue() : nullptr;
-  if (!above) above = nullptr;
+  if (!above) above = nullptr;  // one that was destroyed counts as none
   if (!IsOn(setPosition) && !IsOn(setRotation) && !IsOn(setScale)) return rt::Copy(original, above);
   // It is placed first: a motion of its own would else set out from where the template stands.
   rt::Ref<rt::SceneObject> copy = CopyAsleep(original, above);
