@@ -85,7 +85,8 @@ void LowLevelRadioReceiver::OnReceiveDataBasic(const SignalTopicInfo&, const Rad
 }
 
 void LowLevelRadioReceiver::OnReceiveDataRanged(const SignalTopicInfo&, const RangedRadioSignal& sig) {
-  if (hearsRanged && Accepts(sig, "RangedRadioSignal") && (_trans || _dataType) && IsInRange(sig)) InvokeAction(sig.RawData);
+  if (hearsRanged && Accepts(sig, "RangedRadioSignal") && (_trans || _dataType) && IsInRange(sig))
+    InvokeAction(sig.RawData);
 }
 
 void LowLevelRadioReceiver::InvokeAction(const rt::Box& data) {

@@ -84,8 +84,9 @@ DragHoverDetectionController::DragHoverDetectionController(const rt::Ref<SWEntit
         entity, "当前entity: {0} 未进行的EntityTouchConf未配置，或其moveConf不是基于EntityDragConfBase的实现", entity);
     return;
   }
-  SignalBus::Probe<EntityStateTransitionSignal>(EntitySignalHelper::BuildTopic(_selfId, CommonEventNames::StateTransition), this,
-                                                {rt::WeakRef(this), &DragHoverDetectionController::OnStateTransition});
+  SignalBus::Probe<EntityStateTransitionSignal>(
+      EntitySignalHelper::BuildTopic(_selfId, CommonEventNames::StateTransition), this,
+      {rt::WeakRef(this), &DragHoverDetectionController::OnStateTransition});
 }
 
 void DragHoverDetectionController::OnSelfInitialized() {

@@ -130,9 +130,10 @@ bool LifeLikeEntityRigidbodyComponent::HasGround() const {
   const auto down = rt::Ray::Towards(bounds.center, PhysicsSettings::GetCurrent()->gravity);
   const rt::Vector3 steepness{std::abs(down.direction.x), std::abs(down.direction.y), std::abs(down.direction.z)};
   // It may lie on one that fingers don't find.
-  return std::ranges::any_of(
-      rt::Physics::RaycastAll(down, rt::Dot(steepness, bounds.extents) + kGap, ~0u),
-      [](const rt::RayHit& hit) { return !hit.collider->GetIsTrigger() && !IsCarried(hit.collider->GetSceneObject()); });
+  return std::ranges::any_of(rt::Physics::RaycastAll(down, rt::Dot(steepness, bounds.extents) + kGap, ~0u),
+                             [](const rt::RayHit& hit) {
+                               return !hit.collider->GetIsTrigger() && !IsCarried(hit.collider->GetSceneObject());
+                             });
 }
 
 void LifeLikeEntityRigidbodyComponent::OnCollisionEnter(const rt::Ref<rt::Collision>& collision) {

@@ -79,8 +79,8 @@ void InstructionStackCore::UpdateData() {
   SetDuration(end);
 }
 
-// A clip that never ends makes a pass of decades, and what takes no time worth counting makes one without length: a frame
-// would else be too many passes, or no number of them.
+// A clip that never ends makes a pass of decades, and what takes no time worth counting makes one without length: a
+// frame would else be too many passes, or no number of them.
 void InstructionStackCore::SetDuration(float value) {
   int passes = CountPasses();
   duration = TimebasedCore::IsSameTime(value, 0) ? 0 : std::min(value, 1e9f);
@@ -201,7 +201,8 @@ void InstructionStackCore::MoveThroughPasses(double fullTime, const Move& move) 
     if (!Arrive(at.pass, length * at.pass + at.time, move)) return;
     // Of the passes between, a goto needs only the last: that is what has led things to where they stand. A unit that
     // has stopped plays none of them.
-    if (move.isGoto || !MayPlay(move)) at.pass = isForward ? std::max(at.pass, to.pass - 1) : std::min(at.pass, to.pass + 1);
+    if (move.isGoto || !MayPlay(move))
+      at.pass = isForward ? std::max(at.pass, to.pass - 1) : std::min(at.pass, to.pass + 1);
   }
   if (to.pass < passes) ProcessPass(to.pass, at.time, to.time, move);
   if (move.isGoto && isGoingBack && loopMode == LoopMode::Loop && passes > 1 && to.pass < passes)

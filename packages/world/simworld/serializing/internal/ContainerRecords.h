@@ -4,8 +4,8 @@
 
 #include "saving/simfs/Filebase.h"
 
-// The files and directories that a record has in a container. For "hall/door" these are "hall/door" itself, and below it
-// "hall/door.Lock" and the like for its members, and the directory "hall/door/" for the items of a collection.
+// The files and directories that a record has in a container. For "hall/door" these are "hall/door" itself, and below
+// it "hall/door.Lock" and the like for its members, and the directory "hall/door/" for the items of a collection.
 namespace Kestrum::Nimbo::SimWorld::ContainerRecords {
 
 using Files = ::SimFS::Filebase;
@@ -19,8 +19,8 @@ void Move(Files& files, std::string_view from, std::string_view to, const Change
 // Copies a record with all below it. Returns false when the source does not have it.
 bool Copy(Files& source, std::string_view from, Files& target, std::string_view to, const Changes& transaction);
 
-// Fills an empty stream with a new container of all that can be read in another one. Each file or directory that cannot be read is told to
-// `onLost`; its root then comes from the first of the backups that has it.
+// Fills an empty stream with a new container of all that can be read in another one. Each file or directory that cannot
+// be read is told to `onLost`; its root then comes from the first of the backups that has it.
 struct Rebuilding {
   std::vector<std::string> backups;
   // Roots that come from other containers in any case; one without any is left out.
