@@ -1,4 +1,6 @@
 #pragma once
+#include <array>
+
 #include "scripting/quilox/core/CompositeInstruction.h"
 #include "scripting/quilox/core/TickMemory.h"
 #include "scripting/quilox/lib/logics/TimebasedCore.h"
@@ -44,6 +46,23 @@ class MotionValueCache {
  private:
   T _cacheValue{};
   bool _hasValue = false;
+};
+
+// Finds what a variable held before a motion that leads back there. A run that was broken off has left its last value in
+// the variable, which then stands for what it held before that run.
+class UndisturbedValue {
+ public:
+  using Channels = std::array<float, 4>;
+  const Channels& Find(const Channels& present);
+  // Notes what a step has written; the last step of a run leaves nothing behind.
+  void NoteWritten(const Channels& values, bool isLastStep) {
+    _leftover = isLastStep ? std::nullopt : std::optional(values);
+  }
+  const Channels& GetValue() const { return _value; }
+
+ private:
+  Channels _value{};
+  std::optional<Channels> _leftover;
 };
 
 // The run that all motions share, on top of a plain or a composite instruction.

@@ -52,6 +52,7 @@ rt::Ref<IN_MotionBase> IN_MotionMoveStayBackBaseOf<TMotion, TRef>::CreateMotion(
   mover->method = moveMethod;
   mover->ease = moveEase;
   mover->duration = moveDuration;
+  mover->updateInitValueEverytime = updateInitValueEverytime;
   if constexpr (std::same_as<TMotion, IN_MotionVector>)
     mover->relativeVector = moveRelative;
   else

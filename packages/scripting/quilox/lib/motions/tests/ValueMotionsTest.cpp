@@ -242,8 +242,9 @@ TEST_F(ValueMotionTest, ATripThatTakesItsStartAnewStillComesBack) {
   auto trip = Trip(MoveStayBackMethod::RoundTrip, Method::To);
   trip->updateInitValueEverytime = true;
   Play(trip, ValueOf(value));
-  unit->ReInitialize({});
   value->SetValue(5);
+  EXPECT_EQ(Play(ValueOf(value)), "5 7 9 10 10 9 7 5");
+  unit->ReInitialize({});
   EXPECT_EQ(Play(ValueOf(value)), "5 7 9 10 10 9 7 5");
   EXPECT_TRUE(log.Lines().empty());
 }
@@ -333,6 +334,21 @@ TEST_F(JellyTest, EachModeDeformsItsAxesAndEndsExactlyAtTheStart) {
     Play(ValueOf(scale), 0.1);
     EXPECT_EQ(scale->GetValue(), (rt::Vector3{1, 2, 3}));
     EXPECT_EQ(Outcome(), "Success");
+  }
+}
+
+TEST_F(JellyTest, SetsOutFromWhereTheTargetIsByThen) {
+  for (bool isEachTime : {false, true}) {
+    auto jelly = Jelly(0);
+    jelly->updateInitValueEverytime = isEachTime;
+    Host(jelly);
+    // Something that ran before it in the unit has made it grow.
+    jelly->Prewarm();
+    scale->SetValue({4, 4, 4});
+    for (int i = 0; i < 3; ++i) unit->Run(), loop.Step(0.1), unit->Stop();
+    EXPECT_NE(scale->GetValue(), (rt::Vector3{4, 4, 4}));
+    Play(ValueOf(scale), 0.1);
+    EXPECT_EQ(scale->GetValue(), (rt::Vector3{4, 4, 4})) << "also when it was broken off";
   }
 }
 
