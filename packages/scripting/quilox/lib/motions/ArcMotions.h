@@ -48,8 +48,8 @@ class IN_MotionTransformParabolaMove : public IN_MotionBase {
 };
 
 // Leads a point to an end that may move, by chasing a second point that travels there from a middle point. Both set out
-// anew at the first begin after a reset. Its duration is found when it is prewarmed, or at its begin under an owner that
-// never prewarms.
+// anew at the first begin after a reset. Its duration is found when it is prewarmed, or at its begin under an owner
+// that never prewarms.
 class IN_MotionArcTraveler : public IN_MotionBase {
   RT_OBJECT(IN_MotionArcTraveler)
   IN_MotionArcTraveler();

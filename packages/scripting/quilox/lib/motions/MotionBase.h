@@ -48,8 +48,8 @@ class MotionValueCache {
   bool _hasValue = false;
 };
 
-// Finds what a variable held before a motion that leads back there. A run that was broken off has left its last value in
-// the variable, which then stands for what it held before that run.
+// Finds what a variable held before a motion that leads back there. A run that was broken off has left its last value
+// in the variable, which then stands for what it held before that run.
 class UndisturbedValue {
  public:
   using Channels = std::array<float, 4>;
