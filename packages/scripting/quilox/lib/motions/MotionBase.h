@@ -134,6 +134,8 @@ class IN_MotionBase : public Motion<BasicInstruction> {
   float GetDuration() const override;
   // Takes a step at that time within a run of its owner: if it has to begin again, it keeps the start value it has.
   EvalResult Continue(float currentTime);
+  // Says whether its owner leads the value back to where this motion sets out.
+  void SetIsLedBack(bool value) { _isLedBack = value; }
 
   // Returns one channel along a curve: `value` unless it is animated, else the curve's value, plus `value` if relative.
   static float GetValue(float value, bool animate, const rt::Ref<EaseEvalRef>& evaluator, float normalizedTime,
@@ -149,6 +151,8 @@ class IN_MotionBase : public Motion<BasicInstruction> {
     cache.SetValue(std::move(present), everyTime);
     return cache.GetValue();
   }
+
+  bool _isLedBack = false;
 };
 
 // Does nothing for its duration.

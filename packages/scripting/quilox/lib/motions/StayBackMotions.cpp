@@ -22,6 +22,7 @@ void IN_MotionMoveStayBackBase::StartComposition() {
 
 void IN_MotionMoveStayBackBase::OnBegin() {
   _isStaying = false;
+  _mover->SetIsLedBack(method != MoveStayBackMethod::ToOnly);
   IN_MotionBaseComposite::OnBegin();
 }
 

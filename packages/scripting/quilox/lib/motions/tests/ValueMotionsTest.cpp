@@ -249,6 +249,29 @@ TEST_F(ValueMotionTest, ATripThatTakesItsStartAnewStillComesBack) {
   EXPECT_TRUE(log.Lines().empty());
 }
 
+TEST_F(ValueMotionTest, AHopThatIsBrokenOffAgainAndAgainComesBackToWhereItBegan) {
+  auto ownPlace = Trip(MoveStayBackMethod::RoundTrip);
+  ownPlace->from = value;
+  auto anew = Trip(MoveStayBackMethod::RoundTrip, Method::To);
+  auto hump = Basic::EaseEval(rt::New<AnimationCurveEaseEvaluator>(rt::AnimationCurve{{{0, 0}, {0.5f, 1}, {1, 0}}}));
+  auto number = FloatTo(0);
+  number->method = Method::AlongCurve;
+  number->ease = hump;
+  auto place = Basic::Vector2({2, 0});
+  auto vector = rt::New<IN_MotionVector>();
+  vector->method = Method::AlongCurve;
+  vector->ease = hump;
+  vector->result = place;
+  anew->updateInitValueEverytime = number->updateInitValueEverytime = vector->updateInitValueEverytime = true;
+  for (rt::Ref<Instruction> hop : {rt::Ref<Instruction>(ownPlace), rt::Ref<Instruction>(anew),
+                                   rt::Ref<Instruction>(number), rt::Ref<Instruction>(vector)}) {
+    Host(hop);
+    for (int i = 0; i < 3; ++i) unit->Run(), loop.Step(0.3), unit->Stop();
+    Play(ValueOf(value));
+    EXPECT_EQ(Show(value->GetValue()) + Show(place->GetValue()), "2(2 0)") << hop->GetType().GetName();
+  }
+}
+
 // Its value is its time.
 class Ramp : public rt::Object, public IWaveGenerator {
   RT_LOCAL_OBJECT(Ramp, IWaveGenerator)
