@@ -101,6 +101,7 @@ void Director::OnLateFrame() {
   const double now = _root->time = wraps ? std::fmod(to, duration) : std::min(to, duration);
 
   BindOutputs();
+  _play->wraps = wraps;
   _root->Play();
   graph->EvaluateInPlace(Time::GetDeltaTime());
   if (!graph || _root->time != now) return;

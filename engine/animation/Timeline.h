@@ -33,7 +33,7 @@ class PlayableAsset : public Object {
 };
 
 // A clip is active from its start until just before its end; one that ends the timeline, at its end as well. Its
-// playable is paused at other times, with weight 0; once the play head has left it, its time is exactly its duration.
+// playable is paused at other times, with weight 0; once the play head has passed it, its time is exactly its duration.
 // Clips of one track that overlap fade into each other evenly, if their assets can blend.
 class TimelineClip : public Object {
   RT_OBJECT(TimelineClip)

@@ -25,7 +25,7 @@ std::vector<Waiting> waiting;
 static int NextInstanceID() {
   constexpr int kBlock = 1000;
   static std::atomic<int> lastBlockEnd{0};
-  static constinit thread_local int last = 0;
+  [[gnu::tls_model("initial-exec")]] static constinit thread_local int last = 0;
   if (last % kBlock == 0) last = lastBlockEnd.fetch_add(kBlock, std::memory_order_relaxed);
   return ++last;
 }

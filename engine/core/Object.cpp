@@ -24,7 +24,7 @@ static LiveCounts& Live() {
   return *counts;
 }
 static void CountLive(int change) {
-  static constinit thread_local std::atomic<int64_t>* own = nullptr;
+  [[gnu::tls_model("initial-exec")]] static constinit thread_local std::atomic<int64_t>* own = nullptr;
   if (!own) [[unlikely]]
     own = Live().AddThread();
   own->store(own->load(std::memory_order_relaxed) + change, std::memory_order_relaxed);

@@ -48,7 +48,8 @@ bool TryAddStrong(Counts* counts);
 class DelegateBase;
 void Track(Counts* counts, Object* object, const Type& type);
 [[noreturn]] void ThrowNullReference();
-extern constinit thread_local Counts* pendingCounts;
+// The engine is there from a program's start: its threads' own variables can have fixed places, which are the quickest.
+[[gnu::tls_model("initial-exec")]] extern constinit thread_local Counts* pendingCounts;
 }  // namespace detail
 
 // The base of everything that is made by New<T>() and held by Ref<T>.

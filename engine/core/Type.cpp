@@ -62,6 +62,7 @@ void Type::AddAncestor(const Ancestor& ancestor) {
   _memory->ancestors.push_back(ancestor);
   _ancestors = _memory->ancestors;
   for (const Member& line : ancestor.type->_init.members) {
+    if (line.kind == MemberKind::None) _isMarked = true;
     for (const Member* base = &line; base && base->kind == MemberKind::Base; base = base->more) {
       if (!IsSubclassOf(base->type())) AddAncestor({&base->type(), heir, base->up});
     }
@@ -85,6 +86,7 @@ bool Type::IsSubclassOf(const Type& base) const {
 }
 
 const char* Type::Find(const Tag& tag) const {
+  if (!_isMarked) return nullptr;
   for (const Ancestor& ancestor : _ancestors) {
     for (const Member& line : ancestor.type->_init.members) {
       if (line.kind != MemberKind::None) continue;

@@ -236,6 +236,7 @@ class Type {
   std::string_view _name;
   std::span<const Ancestor> _ancestors;
   Module* _module;  // null for the platform
+  bool _isMarked = false;  // the class or a base of it has marks
   mutable std::atomic<int32_t> _boxed{0};  // boxes that hold a value of it; counted for code modules
 };
 

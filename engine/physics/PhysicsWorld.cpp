@@ -132,7 +132,9 @@ struct Solid {
 
   bool IsDynamic() const { return body && !isKinematic; }
   // Bodies and meshes do not tell of their changes.
-  bool RestsUntilTouched() const { return !body && parts.front().placed.kind < ColliderShape::Kind::Triangles; }
+  bool RestsUntilTouched() const {
+    return !body && !isRoused && parts.front().placed.kind < ColliderShape::Kind::Triangles;
+  }
   bool HasKindOf(const RigidBody& other) const {
     return mass == other.mass && isKinematic == other.isKinematic && useGravity == other.useGravity;
   }
@@ -525,6 +527,10 @@ struct PhysicsWorld::Inside {
   static void Rouse(Solid& solid) {
     if (!solid.body) SetActive(solid, true);
   }
+  void LullRoused() {
+    for (Solid* solid : solids.GetUnsettled())
+      if (solid->isRoused) SetActive(*solid, false);
+  }
   static void SetActive(Solid& solid, bool isActive) {
     solid.isRoused = isActive;
     for (Shell* shell : {&solid.matter, &solid.triggers})
@@ -623,16 +629,14 @@ struct PhysicsWorld::Inside {
   void SetGravity(Vector3 newGravity) {
     if (gravity == newGravity) return;
     gravity = newGravity;
-    for (auto& solid : solids.GetSolids())
+    for (Solid* solid : solids.GetBodies())
       if (solid->matter.object) solid->matter.object->activate();
     world.setGravity(ToBullet(gravity));
   }
 
   // Brings what the simulation has moved into the scenes.
   void Publish() {
-    for (auto& solid : solids.GetSolids()) {
-      if (solid->isRoused) SetActive(*solid, false);
-      if (!solid->body) continue;
+    for (Solid* solid : solids.GetBodies()) {
       const bool sleeps = solid->matter.IsInWorld() && !solid->matter.object->isActive();
       const bool slept = std::exchange(solid->body->_isSleeping, sleeps);
       if (!IsSimulated(*solid) || (sleeps && slept)) continue;
@@ -699,12 +703,16 @@ void PhysicsWorld::Step(float seconds) {
   if (inside.solids.IsEmpty() && inside.contacts.IsEmpty()) return;
   inside.SetGravity(gravity);
   inside.solids.Settle();
-  for (auto& solid : inside.solids.GetSolids())
-    if (RigidBody* body = solid->body) body->velocity += std::exchange(body->_acceleration, {}) * seconds;
+  for (Solid* solid : inside.solids.GetBodies())
+    solid->body->velocity += std::exchange(solid->body->_acceleration, {}) * seconds;
   inside.Update(layers);
-  inside.world.stepSimulation(seconds, 0);
-  inside.ReportContacts();
-  inside.Publish();
+  // Without a body nothing moves, and nothing can meet.
+  if (!inside.solids.GetBodies().empty()) {
+    inside.world.stepSimulation(seconds, 0);
+    inside.ReportContacts();
+    inside.Publish();
+  }
+  inside.LullRoused();
   inside.contacts.Send();
 }
 

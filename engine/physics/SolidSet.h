@@ -81,6 +81,10 @@ class SolidSet {
  public:
   // By the time of their coming.
   const std::vector<std::unique_ptr<Solid>>& GetSolids() const { return _solids; }
+  // Those with a body, which are few among many that stand still.
+  const std::vector<Solid*>& GetBodies() const { return _bodies; }
+  // Those that may have changed since the last check, or will be looked at again at the next one.
+  const std::vector<Solid*>& GetUnsettled() const { return _toCheck; }
   bool IsEmpty() const { return _solids.empty() && _homeless.empty(); }
 
   void Add(Collider& collider) { _homeless.push_back(&collider); }
@@ -150,12 +154,12 @@ class SolidSet {
   template <class IsSimulated, class Place>
   void PlaceThoseBelow(IsSimulated isSimulated, Place place) {
     std::vector<std::pair<int, Solid*>> moved;  // with their depth: from the top down, each is placed once
-    for (auto& solid : _solids) {
+    for (Solid* solid : _bodies) {
       const Transform& anchor = solid->GetAnchor();
       if (!isSimulated(*solid) || solid->version == anchor.GetVersion()) continue;
       int depth = 0;
       for (Ref<Transform> up = anchor.GetParent(); up; up = up->GetParent()) ++depth;
-      moved.emplace_back(depth, solid.get());
+      moved.emplace_back(depth, solid);
     }
     std::ranges::sort(moved, {}, &std::pair<int, Solid*>::first);
     for (auto& [depth, solid] : moved) place(*solid);
@@ -163,19 +167,24 @@ class SolidSet {
 
   // Returns the solid of a body, or null when the set does not hold it.
   Solid* Find(const Body* body) const {
-    if (!body) return nullptr;
-    auto found = std::find_if(_solids.begin(), _solids.end(), [&](auto& s) { return s->body == body; });
-    return found == _solids.end() ? nullptr : found->get();
+    auto found = std::ranges::find(_bodies, body, &Solid::body);
+    return found == _bodies.end() ? nullptr : *found;
   }
 
  private:
-  Solid* Make(Body* body) { return _toCheck.emplace_back(_solids.emplace_back(std::make_unique<Solid>(body)).get()); }
+  Solid* Make(Body* body) {
+    Solid* solid = _toCheck.emplace_back(_solids.emplace_back(std::make_unique<Solid>(body)).get());
+    if (body) _bodies.push_back(solid);
+    return solid;
+  }
   void Drop(Solid& solid) {
     std::erase(_toCheck, &solid);
+    std::erase(_bodies, &solid);
     std::erase_if(_solids, [&](auto& each) { return each.get() == &solid; });
   }
 
   std::vector<std::unique_ptr<Solid>> _solids;
+  std::vector<Solid*> _bodies;
   // Each solid is in one of these.
   std::vector<Solid*> _toCheck;
   std::unordered_multimap<const SceneObject*, Solid*> _resting;  // by their colliders' objects

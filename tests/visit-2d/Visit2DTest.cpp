@@ -5,6 +5,7 @@
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/tasks/Time.h"
 #include "engine/text/Json.h"
 #include "foundation/union/DizerUzevudu.h"
 #include "games-2d/boot/LaunchGame2D.h"
@@ -322,6 +323,21 @@ TEST_F(Visit2DTest, TheHostGoesFromOneGameToTheNext) {
     if (first) EXPECT_EQ(LookAround(), *first);
     first = LookAround();
   }
+}
+
+// It does so from its pause menu.
+TEST_F(Visit2DTest, AScriptGoesToAModuleThatItsGameHasListed) {
+  rt::WriteFiles(rt::ReadFiles(rt::Path::Combine(GetBuiltGames(), "barn")), stage.GetStorage() + "/files/E2dApp/barn");
+  rt::File::WriteAllText(GetPath("garden", "entries.json"),
+                         R"([{"resKey": "Day.scene", "options": {"Modules": ["barn"]}}])");
+  Enter("garden");
+  EXPECT_TRUE(CatalogKit::HasCatelog("barn"));
+  LuaManager::GetInstance()->SafeDoString(
+      "rt.Time.TimeScale = 0 Kestrum.Modules.SubAppSys.SubAppInfo.LoadModuleReLuaEnvAsync('barn', '', false)", "test");
+  EXPECT_TRUE(loop.RunUntil([] { return Scene() == "Night"; }));
+  EXPECT_EQ(rt::Time::GetTimeScale(), 1);
+  Exit();
+  EXPECT_EQ(log.Lines(rt::LogType::Error), Lines{});
 }
 
 TEST_F(Visit2DTest, AScriptGoesToAnotherModuleAndTheHostMayExitMeanwhile) {

@@ -275,6 +275,7 @@ TEST_F(VisitTest, TheHostHearsOfAGameThatCannotRun) {
     const char* text;
   } cases[] = {{"hotfix.dll.bytes", "no code"},
                {"app.settings.json", R"({"entries":[{"label":"Moon","resKey":"moon.scene"}]})"},
+               {"app.settings.json", R"({"ignorePairs":[]})"},
                {"app.settings.json", "["},
                {"integrity.dat", R"({"default":"!","code":"C2"})"}};
   for (const auto& damage : cases) {

@@ -29,7 +29,7 @@ float GetWeight(const Clip& clip, double time) {
   return clip.canBlend ? float(ramp(time - clip.start, clip.easeIn) * ramp(clip.GetEnd() - time, clip.easeOut)) : 1;
 }
 
-void Place(TimelinePlay::Track& track, const Playable& root) {
+void Place(TimelinePlay::Track& track, const Playable& root, bool wraps) {
   // A clip that lies wholly inside another shares the weight with it.
   float total = 0;
   for (const Clip& clip : track.clips)
@@ -37,9 +37,11 @@ void Place(TimelinePlay::Track& track, const Playable& root) {
   for (int i = 0; i < std::min<int>(track.clips.size(), track.mixer->GetInputCount()); ++i) {
     Clip& clip = track.clips[i];
     const bool isActive = IsActive(clip, root);
-    // Also a loop or a jump back leaves a clip at its end; only a play in reverse leaves it at its start.
     const bool isLeft = std::exchange(clip.wasActive, isActive) && !isActive && root.speed >= 0;
-    clip.playable->time = isLeft || root.time >= clip.GetEnd() ? clip.duration : std::max(root.time - clip.start, 0.0);
+    if (root.time >= clip.GetEnd() || (isLeft && wraps))
+      clip.playable->time = clip.duration;
+    else if (!isLeft)  // a jump back leaves it where it was
+      clip.playable->time = std::max(root.time - clip.start, 0.0);
     const float share = clip.canBlend ? std::max(total, 1.f) : 1;
     track.mixer->SetInputWeight(i, isActive ? GetWeight(clip, root.time) / share : 0);
     if (isActive)
@@ -107,7 +109,7 @@ void TimelinePlay::AddCues(const std::vector<Ref<TimelineMarker>>& markers, cons
 void TimelinePlay::PrepareFrame(const Ref<Playable>& root, const FrameData&) {
   for (Track& track : _tracks) {
     track.mixer->time = root->time;
-    Place(track, *root);
+    Place(track, *root, wraps);
   }
 }
 

@@ -26,6 +26,7 @@ class TimelinePlay : public PlayableBehaviour {
   };
 
   double speedBefore = 1;  // the root's, which it gets back when this play ends
+  bool wraps = false;      // this frame runs through the end, and on from the beginning
 
   // Sets the root's duration too. What is damaged is logged and left out.
   void Build(const TimelineAsset& timeline, const Ref<Playable>& root, const Ref<SceneObject>& owner);

@@ -47,6 +47,7 @@ std::optional<bool> FindFlag(const KSJsonDictionary& options, const std::string&
 rt::Task<> HotfixAssemblyBehaviour::Startup(std::string appId, rt::Box launchOptions) {
   AppId = appId;
   AppCore::SetAppId(appId);
+  AppCore::SetStatus(HotfixStatus::Created);  // that of the game before was Disposed
   co_await OnPreStartup(appId, launchOptions);
   Report("20.060.0100 HotfixAssembly.1 | ", appId);
   TryEvaluatePerf(appId);

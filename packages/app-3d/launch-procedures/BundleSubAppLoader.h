@@ -9,8 +9,8 @@ class BundleSubAppLoader : public rt::Object, public Kestrum::Nimbo::SubAppSys::
   using SubApp = Kestrum::Nimbo::SubAppSys::SubApp;
   using SubAppLaunchMode = Kestrum::Nimbo::SubAppSys::SubAppLaunchMode;
   rt::Ref<SubApp> LoadApp(const std::string& appId, SubAppLaunchMode mode) override;
-  // Makes a sub-app from the settings in its folder. Returns null when the folder names no scene to enter by, or holds
-  // a mixture of two versions.
+  // Makes a sub-app from the settings in its folder. Returns null when the folder has none that can be read, or
+  // holds a mixture of two versions.
   static rt::Ref<SubApp> LoadSubApp(const std::string& appId, SubAppLaunchMode mode);
 };
 

@@ -131,7 +131,7 @@ void AudioPlay::SetTempoCallback(float speed, float tempo, rt::Action<> callback
   const float next = beat * std::ceil(time / beat);
   // Where there are no beats, the clip's end counts.
   const float end = next < clipLength ? next : clipLength;
-  const auto tween = rt::Tweens::DelayedCall(end - time, std::move(callback), false);
+  const auto tween = rt::Tweens::DelayedCall(end - time, std::move(callback));
   tween->SetTarget(this);
   _tempoTweener = tween;
 }
@@ -144,7 +144,7 @@ rt::Ref<rt::Tween> AudioPlay::VolumeFadeTo(float time, float volume) {
   const rt::Ref<rt::Tween> fade =
       rt::Tweens::To<float>([source = audioSource] { return source->volume; },
                             [source = audioSource](float now) { source->volume = now; }, volume, time);
-  fade->SetTarget(audioSource);
+  fade->SetTarget(audioSource)->SetUnscaled();
   _volumeFadeTweener = fade;
   return fade;
 }
@@ -156,7 +156,7 @@ void AudioPlay::StopVolumeFade() {
 
 // ---- The end of each pass
 
-void AudioPlay::OnPhysicsStep() {
+void AudioPlay::OnFrame() {
   if (!isStartUpdate) return;
   const rt::Ref self(this);
   if (!audioSource || !audioSource->GetClip()) return Stop();

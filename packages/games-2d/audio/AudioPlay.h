@@ -72,7 +72,7 @@ class AudioPlay : public rt::Behaviour {
   void Initial(const rt::Ref<AudioPlayManager>& pool);
 
  protected:
-  void OnPhysicsStep() override;
+  void OnFrame() override;
   void OnDestroyed() override;
 
  private:

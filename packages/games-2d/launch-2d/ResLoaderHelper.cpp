@@ -97,6 +97,8 @@ void ResLoaderHelper::LoadLuaEnv() {
 
 rt::Task<> ResLoaderHelper::LoadCatalogs(Json options, CatalogLoaderInfo catalogLoaderInfo, Texts updatedModules) {
   for (const std::string& id : updatedModules) RemoveModule(id);
+  // The game before may have listed this one among its modules. It is no longer one of those.
+  RemoveModule(catalogLoaderInfo.ID);
   co_await LoadCatalogOf(catalogLoaderInfo);
   AddScripts(catalogLoaderInfo);
 

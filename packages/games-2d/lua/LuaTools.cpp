@@ -1,5 +1,6 @@
 #include "games-2d/lua/LuaTools.h"
 
+#include "engine/graphics/GraphicsDevice.h"
 #include "engine/graphics/TextureTools.h"
 #include "engine/lua/LuaExport.h"
 
@@ -10,7 +11,17 @@ RT_CLASS(Luas::MipMapStreaming, RT_BASES(rt::Behaviour), RT_FIELD(maxLevel), RT_
 RT_CLASS(LuaDebug::LuaValueInfo, RT_FIELD(name), RT_FIELD(valueType), RT_FIELD(valueStr), RT_FIELD(isValue));
 RT_CLASS(LuaDebug::LuaDebugTool, RT_METHOD(getUserDataInfo));
 
+static void Fill(const rt::Ref<rt::RenderTexture>& destination, const rt::Ref<rt::Texture>& source,
+                 const rt::Ref<rt::Material>& material) {
+  if (!source) throw rt::ArgumentNullException("source");
+  const auto commands = rt::New<rt::CommandBuffer>();
+  commands->Blit(source, destination, material);
+  rt::GraphicsDevice::Get().Execute(*commands);
+}
+
 }  // namespace Kestrum::Framework
+// Fills the texture from another one, in the way of the material, if any: how scripts rework a camera's picture.
+RT_LUA(rt::RenderTexture, RT_EXTENSION(Blit, &Kestrum::Framework::Fill));
 // Scripts add these two to objects.
 RT_LUA(Kestrum::Framework::Luas::ScreenPostProcessingEffects);
 RT_LUA(Kestrum::Framework::Luas::MipMapStreaming);
@@ -26,6 +37,7 @@ void ScreenPostProcessingEffects::Init(rt::Ref<rt::LuaTable> thisLuaScript) {
 }
 
 void ScreenPostProcessingEffects::OnRenderImage(const Picture& source, const Picture& destination) {
+  Fill(destination, source, nullptr);  // what the script does not draw over stays
   const auto call = onRenderImage;
   if (call) call(scriptEnv, source, destination);
 }

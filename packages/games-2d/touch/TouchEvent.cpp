@@ -88,7 +88,7 @@ void TouchEvent::OnTouchEnded(rt::Vector2 position, int fingerId) {
 
 void TouchEvent::ForceEndTouch(int fingerId) {
   const rt::Ref<rt::EventSystem> system = rt::EventSystem::GetCurrent();
-  const auto module = system ? rt::Cast<KestrumInputModule>(system->GetCurrentInputModule()) : nullptr;
+  const auto module = system ? rt::Cast<TouchListenerModule>(system->GetCurrentInputModule()) : nullptr;
   if (module) module->ForceEndTouch(this, fingerId);
 }
 

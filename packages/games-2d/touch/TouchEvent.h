@@ -59,7 +59,7 @@ class TouchEvent : public rt::Component {
   void OnTouchBegan(rt::Vector2 position, int fingerId);
   void OnTouchMoved(rt::Vector2 position, int fingerId);
   void OnTouchEnded(rt::Vector2 position, int fingerId);
-  // Ends the finger's touch for this listener alone. Works with a KestrumInputModule only.
+  // Ends the finger's touch for this listener alone.
   void ForceEndTouch(int fingerId);
   // Destroys the listener at the end of the frame. Until then it sleeps.
   void Remove();

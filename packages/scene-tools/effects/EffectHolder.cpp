@@ -33,10 +33,8 @@ void EffectHolder::OnStarted() {
     return child->GetSceneObject()->GetActiveSelf() && child->GetComponent<EffectIdentity>();
   };
   if (_isFilled || std::ranges::any_of(GetTransform()->GetChildren(), isEffect)) return;
-  if (autoLoad && delayTime >= 0)
-    LoadDelayed().Forget();
-  else if (autoLoad && _isLoadAsync)
-    EffectManager::LoadAsync(_address, GetTransform(), GetToken(), _isSyncLayer).Forget();
+  if (autoLoad && (delayTime >= 0 || _isLoadAsync))
+    LoadLater().Forget();
   else if (autoLoad)
     EffectManager::DoLoad(_address, GetTransform(), _isSyncLayer, true);
   else if (_isProload && _isLoadAsync)
@@ -57,28 +55,39 @@ rt::CancelToken EffectHolder::GetToken() {
   return _source->GetToken();
 }
 
-rt::Task<> EffectHolder::LoadDelayed() {
+rt::Task<> EffectHolder::LoadLater() {
+  _isComing = true;
   rt::CancelToken token = GetToken();
   if (delayTime > 0 && !co_await WaitForEffect(delayTime, token)) co_return;
   auto instance = co_await EffectManager::LoadAsync(_address, GetTransform(), token, _isSyncLayer, false);
   if (!instance) co_return;
-  if (auto identity = instance->GetComponent<EffectIdentity>())
+  const auto identity = instance->GetComponent<EffectIdentity>();
+  if (!identity)
+    instance->GetSceneObject()->SetActive(true);
+  else if (delayTime >= 0)
     ApplyIdentityInfo(identity);
   else
-    instance->GetSceneObject()->SetActive(true);
+    Arrive(identity);
+}
+
+void EffectHolder::Arrive(const rt::Ref<EffectIdentity>& identity) {
+  const rt::Ref self(this);
+  _isComing = false;
+  identity->GetSceneObject()->SetActive(true);
+  if (const Act act = std::exchange(_onArrival, nullptr); act && identity) act(*identity);
 }
 
 void EffectHolder::ApplyIdentityInfo(const rt::Ref<EffectIdentity>& identity) {
   identity->UseTransformInfo(positionKey);
   if (!identity->GetActiveDelayed() || !(identity->GetTimeForActive() > 0))
-    identity->GetSceneObject()->SetActive(true);
+    Arrive(identity);
   else if (GetSceneObject()->GetActiveInHierarchy())
     StartRoutine(ActivateLater(identity));
 }
 
 rt::Routine EffectHolder::ActivateLater(rt::Ref<EffectIdentity> identity) {
   co_yield rt::WaitSeconds(identity->GetTimeForActive());
-  if (identity) identity->GetSceneObject()->SetActive(true);
+  if (identity) Arrive(identity);
 }
 
 }  // namespace App::Main

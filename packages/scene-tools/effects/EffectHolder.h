@@ -1,4 +1,6 @@
 #pragma once
+#include <functional>
+
 #include "engine/scene/Behaviour.h"
 #include "engine/tasks/CancelToken.h"
 
@@ -28,6 +30,12 @@ class EffectHolder : public rt::Behaviour {
   bool GetIsProload() const { return _isProload; }
   bool GetIsSyncLayer() const { return _isSyncLayer; }
 
+  // Does this to an effect that is still on its way, as soon as it is shown. The latest call counts.
+  using Act = std::function<void(EffectIdentity&)>;
+  void DoOnArrival(const Act& act) {
+    if (_isComing) _onArrival = act;
+  }
+
   // These are the manager's holder operations, for this holder and its namesakes below it.
   void Show();
   void Hide();
@@ -42,13 +50,16 @@ class EffectHolder : public rt::Behaviour {
   void SetAddressNow(const std::string& address) { SetAddress(address, true); }
   rt::CancelToken GetToken();
   void CancelLoad();
-  rt::Task<> LoadDelayed();
+  rt::Task<> LoadLater();
   void ApplyIdentityInfo(const rt::Ref<EffectIdentity>& identity);
+  void Arrive(const rt::Ref<EffectIdentity>& identity);
   rt::Routine ActivateLater(rt::Ref<EffectIdentity> identity);
 
   std::string _guid, _address;
   bool _isLoadAsync = false, _isProload = false, _isSyncLayer = false;
   bool _isFilled = false;  // by an address that came before its start
+  bool _isComing = false;
+  Act _onArrival;
   rt::Ref<rt::CancelSource> _source;
 };
 

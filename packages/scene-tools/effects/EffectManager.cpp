@@ -97,9 +97,16 @@ void ForEach(const std::vector<Ref<T>>& found, Act act) {
 
 Identities HeldBy(const EffectHolder& holder) { return holder.GetComponentsInChildren<EffectIdentity>(true); }
 
+// Also what holders are still loading counts as held.
+template <class Act>
+void ActOn(const Identities& held, const EffectHolder& holder, Act act) {
+  for (const Ref<EffectHolder>& each : holder.GetComponentsInChildren<EffectHolder>(true)) each->DoOnArrival(act);
+  ForEach(held, act);
+}
+
 template <class Act>
 void ForEachHeld(const std::string& holderName, Ancestor ancestor, Act act) {
-  ForEach(GetHolders(holderName, ancestor), [&](EffectHolder& holder) { ForEach(HeldBy(holder), act); });
+  ForEach(GetHolders(holderName, ancestor), [&](EffectHolder& holder) { ActOn(HeldBy(holder), holder, act); });
 }
 
 // Returns a new inactive identity in the holder's place, or an empty list.
@@ -233,13 +240,15 @@ void EffectManager::DestoryIdentities(const std::string& address, Ancestor ances
 }
 
 void EffectManager::ShowHolders(const std::string& holderName, Ancestor ancestor, bool isSyncLayer) {
-  ForEach(GetHolders(holderName, ancestor), [&](auto& holder) { ForEach(HeldOrNew(holder, isSyncLayer), ShowEffect); });
+  ForEach(GetHolders(holderName, ancestor),
+          [&](auto& holder) { ActOn(HeldOrNew(holder, isSyncLayer), holder, ShowEffect); });
 }
 void EffectManager::HideHolders(const std::string& holderName, Ancestor ancestor) {
   ForEachHeld(holderName, ancestor, HideEffect);
 }
 void EffectManager::PlayHolders(const std::string& holderName, Ancestor ancestor, bool isSyncLayer) {
-  ForEach(GetHolders(holderName, ancestor), [&](auto& holder) { ForEach(HeldOrNew(holder, isSyncLayer), PlayEffect); });
+  ForEach(GetHolders(holderName, ancestor),
+          [&](auto& holder) { ActOn(HeldOrNew(holder, isSyncLayer), holder, PlayEffect); });
 }
 void EffectManager::StopHolders(const std::string& holderName, Ancestor ancestor) {
   StopHoldersForParticle(holderName, ancestor, true, ParticleStopBehavior::StopEmitting);

@@ -130,6 +130,7 @@ void EffectPlayer::Play(const std::string& key, const std::string& positionKey) 
 
 rt::Task<> EffectPlayer::RunClip(Ref<EffectClip> clip, Goal goal, std::string positionKey) {
   if (!clip->GetEnabled()) co_return;
+  const int64_t run = ++_runs;
   std::erase(_destoryOrHides, clip->GetID());
   if (clip->GetDelayTime() > 0 && !co_await WaitForEffect(clip->GetDelayTime(), _token)) co_return;
   const bool spawns = goal != Goal::Preload;
@@ -140,9 +141,14 @@ rt::Task<> EffectPlayer::RunClip(Ref<EffectClip> clip, Goal goal, std::string po
     GetLogger().Info(fmt::format("特效加载: {0} isInstantiate: {1}, isActive: {2}", clip->GetAddress(),
                                  FlagText(spawns), FlagText(spawns && !clip->GetDisableAfterInstantiate())));
   }
-  if (!original || !spawns) co_return;
+  if (!original || !spawns || (goal == Goal::Play && IsStoppedSince(*clip, run))) co_return;
   Ref<SceneObject> instance = CreateEffect(original, *clip, positionKey.empty() ? clip->GetPositionKey() : positionKey);
   if (instance && goal == Goal::Play && !clip->GetDisableAfterInstantiate()) PlayParticle(*instance);
+}
+
+bool EffectPlayer::IsStoppedSince(const EffectClip& clip, int64_t run) const {
+  const auto stop = _stops.find(clip.GetID());
+  return stop != _stops.end() && stop->second >= run;
 }
 
 bool EffectPlayer::CanLoad(const std::string& address) const {
@@ -195,6 +201,7 @@ Ref<SceneObject> EffectPlayer::CreateEffect(const Ref<SceneObject>& original, co
 void EffectPlayer::Stop(const std::string& key, bool withChildren, rt::ParticleStopBehavior stopBehavior) {
   Ref self(this);
   for (const Ref<EffectClip>& clip : GetClipsOrComplain(key)) {
+    _stops[clip->GetID()] = _runs;
     Ref<SceneObject> instance = FindInstance(*clip);
     if (!instance) continue;
     for (const auto& system : instance->GetComponentsInChildren<rt::ParticleSystem>())

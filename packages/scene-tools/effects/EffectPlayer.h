@@ -1,4 +1,6 @@
 #pragma once
+#include <map>
+
 #include "engine/render/ParticleSystem.h"
 #include "engine/scene/Behaviour.h"
 #include "scene-tools/effects/EffectAsset.h"
@@ -26,7 +28,8 @@ class EffectPlayer : public rt::Behaviour {
   const std::string& GetResName() const { return _resName; }
   const rt::Ref<ZQV::Res::IResourceManager>& GetRes() const { return _res; }
 
-  // Spawns the group's clips, or takes their instances where they exist, and starts their particles.
+  // Spawns the group's clips, or takes their instances where they exist, and starts their particles. A clip that is
+  // stopped before it has come is not spawned.
   void Play(const std::string& key, const std::string& positionKey = "");
   void Stop(const std::string& key, bool withChildren = true,
             rt::ParticleStopBehavior stopBehavior = rt::ParticleStopBehavior::StopEmitting);
@@ -68,6 +71,7 @@ class EffectPlayer : public rt::Behaviour {
   rt::Ref<rt::SceneObject> FindInstance(const EffectClip& clip) const;
   void MarkEnded(const EffectClip& clip);
   bool IsEnded(const EffectClip& clip) const { return std::ranges::count(_destoryOrHides, clip.GetID()) > 0; }
+  bool IsStoppedSince(const EffectClip& clip, int64_t run) const;
   ZQV::ILogger& GetLogger() const;
 
   rt::Ref<EffectAsset> _asset;
@@ -76,6 +80,8 @@ class EffectPlayer : public rt::Behaviour {
   rt::Ref<ZQV::Res::IResourceManager> _res;
   mutable rt::Ref<ZQV::ILogger> _logger;
   std::vector<std::string> _destoryOrHides;  // the ids of clips that were ended since their last play
+  int64_t _runs = 0;                         // counts what RunClip has begun
+  std::map<std::string, int64_t> _stops;     // by clip id, that count at its last stop
   rt::Ref<rt::CancelSource> _source;
   rt::CancelToken _token;
 };

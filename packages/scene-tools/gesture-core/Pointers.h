@@ -21,6 +21,8 @@ class FollowedPointer {
   // hidden just then does not. The finger itself may have come down anew since.
   bool IsLost() const;
   void LetGo() { _press = nullptr; }
+  // Returns its move in this frame, in pixels.
+  rt::Vector2 GetMotion() const { return _press ? _press->delta : rt::Vector2(); }
 
  private:
   Pointer _press;

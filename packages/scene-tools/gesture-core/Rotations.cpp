@@ -2,7 +2,6 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/device/Input.h"
 #include "engine/ui/ScreenPoint.h"
 
 namespace GestureCore {
@@ -18,6 +17,7 @@ namespace {
 // A larger step of a turn is the jump between 180 and -180 degrees.
 constexpr float kLargestStep = 100;
 constexpr float kGlideStartsAbove = 3, kGlideEndsAt = 0.5f, kGlideKeeps = 0.9f;
+constexpr float kSpinPerPixel = 0.05f;
 // A spin loses this much, divided by the length of its last motion, of its speed in each frame.
 constexpr float kSpinFriction = 0.08f, kSpinEndsBelow = 0.001f;
 
@@ -176,16 +176,22 @@ void Arc::Place() {
   rt::RectTransform::Of(*GetSceneObject()).SetAnchoredPosition(GetCirclePoint(_centerPoint, _radius, _controlAngle));
 }
 
-void Spin::OnPointerDown(const Pointer&) {
+void Spin::OnPointerDown(const Pointer& pointer) {
+  if (!_followed.Take(pointer)) return;
   _motion = {};
-  _isDrag = _isRotating = true;
+  _isRotating = true;
+}
+
+void Spin::OnPointerUp(const Pointer& pointer) {
+  if (_followed.Is(pointer)) _followed.LetGo();
 }
 
 void Spin::OnFrame() {
   if (!_isRotating) return;
-  if (_isDrag) {
-    if (_rotateDirection != RotateDirection::上下) _motion.x = -rt::Input::GetAxis("Mouse X");
-    if (_rotateDirection != RotateDirection::左右) _motion.y = rt::Input::GetAxis("Mouse Y");
+  if (_followed) {
+    const rt::Vector2 motion = _followed.GetMotion() * kSpinPerPixel;
+    if (_rotateDirection != RotateDirection::上下) _motion.x = -motion.x;
+    if (_rotateDirection != RotateDirection::左右) _motion.y = motion.y;
     _dampingSpeed = _speed;
   } else {
     _dampingSpeed *= 1 - kSpinFriction / std::max(_motion.Magnitude(), kSpinFriction);

@@ -163,34 +163,35 @@ class ArcOf : public Arc {
   }
 };
 
-// Spins its object about the world's axes while it is pressed and the mouse or first finger moves. After the release it
-// glides on, the longer the faster the last motion was.
+// Spins its object about the world's axes, by the motion of the pointer that presses it; others are ignored meanwhile.
+// After the release it glides on, the longer the faster the last motion was.
 class Spin : public rt::Behaviour, public rt::IPointerDownHandler, public rt::IPointerUpHandler {
   RT_OBJECT(Spin)
   // Which motion counts: all, the horizontal, the vertical.
   enum class RotateDirection { Null, 左右, 上下 };
   RT_NESTED_ENUM(RotateDirection, Null, 左右, 上下)
 
-  // In degrees for a unit of the input's mouse axes.
+  // In degrees for 20 pixels.
   float GetSpeed() const { return _speed; }
   RotateDirection GetDirection() const { return _rotateDirection; }
   void SetDirection(RotateDirection direction) { _rotateDirection = direction; }
 
   void OnPointerDown(const Pointer& pointer) override;
-  void OnPointerUp(const Pointer& pointer) override { _isDrag = false; }
+  void OnPointerUp(const Pointer& pointer) override;
 
  protected:
   // Comes before the object turns by these angles.
   virtual void RaiseUpdate(rt::Vector3 eulerAngles) = 0;
   void OnFrame() override;
   // It would not hear the release.
-  void OnDisabled() override { _isDrag = false; }
+  void OnDisabled() override { _followed.LetGo(); }
 
   float _speed = 6;
 
  private:
   RotateDirection _rotateDirection = RotateDirection::左右;
-  bool _isDrag = false, _isRotating = false;
+  FollowedPointer _followed;
+  bool _isRotating = false;
   float _dampingSpeed = 0;
   rt::Vector2 _motion;  // of the latest frame of the press
 };

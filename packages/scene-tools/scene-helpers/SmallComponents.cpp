@@ -28,12 +28,13 @@ void AutoHide::StartHide() {
 
 void AutoHide::Hide() { GetSceneObject()->SetActive(false); }
 
-void Floating::OnCreated() {
-  _originPosition = (IsLocalPosition ? GetTransform()->GetLocalPosition() : GetTransform()->GetPosition()) - _offset;
+void Floating::Measure() {
+  _isLocal = IsLocalPosition;
+  _originPosition = (_isLocal ? GetTransform()->GetLocalPosition() : GetTransform()->GetPosition()) - _offset;
 }
 
 void Floating::Place(Vector3 position) {
-  IsLocalPosition ? GetTransform()->SetLocalPosition(position) : GetTransform()->SetPosition(position);
+  _isLocal ? GetTransform()->SetLocalPosition(position) : GetTransform()->SetPosition(position);
 }
 
 void Floating::Stop(bool reset) {
@@ -46,6 +47,7 @@ void Floating::Stop(bool reset) {
 
 void Floating::OnFrame() {
   if (!_state) return;
+  if (_isLocal != IsLocalPosition) Measure();
   const float seconds = rt::Time::GetDeltaTime();
   if (_timer < delay) {
     _timer += seconds;

@@ -53,15 +53,17 @@ class Floating : public rt::Behaviour {
   void Stop(bool reset);
 
  protected:
-  void OnCreated() override;
+  void OnCreated() override { Measure(); }
   void OnFrame() override;
 
  private:
+  void Measure();
   void Place(rt::Vector3 position);
   // For each axis: how far it swings, how fast in radians a second, and the present angle.
   float _xMoveDis = 0, _xMoveRadian = 0, _xRadian = 0;
   float _yMoveDis = 0, _yMoveRadian = 0, _yRadian = 0;
   float _zMoveDis = 0, _zMoveRadian = 0, _zRadian = 0;
+  bool _isLocal = false;  // the position below is
   rt::Vector3 _originPosition;
   rt::Vector3 _offset;  // from there; a copy begins with that of its original
   float _timer = 0;

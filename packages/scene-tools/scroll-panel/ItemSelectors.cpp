@@ -19,8 +19,19 @@ rt::Vector2 GetPointerPosition() {
   return (fresh != touches.end() ? *fresh : touches.front()).position;
 }
 
-rt::Ref<ScrollPanelItem> FindPressedItem() {
-  for (const rt::RaycastResult& hit : UniversalRaycaster::Cast(kHitLayers)) {
+std::vector<rt::RaycastResult> CastAt(rt::Vector2 position, int layerMask) {
+  std::vector<rt::RaycastResult> hits;
+  auto system = rt::EventSystem::GetCurrent();
+  if (!system) return hits;
+  auto pointer = rt::New<rt::PointerEventData>(system);
+  pointer->position = position;
+  system->RaycastAll(pointer, hits);
+  std::erase_if(hits, [&](const auto& hit) { return !hit.object || !(layerMask >> hit.object->GetLayer() & 1); });
+  return hits;
+}
+
+rt::Ref<ScrollPanelItem> FindItem(rt::Vector2 position) {
+  for (const rt::RaycastResult& hit : CastAt(position, kHitLayers)) {
     if (auto item = hit.object->GetComponentInParent<ScrollPanelItem>()) return item;
   }
   return nullptr;
@@ -29,14 +40,7 @@ rt::Ref<ScrollPanelItem> FindPressedItem() {
 }  // namespace
 
 std::vector<rt::RaycastResult> UniversalRaycaster::Cast(int layerMask) {
-  std::vector<rt::RaycastResult> hits;
-  auto system = rt::EventSystem::GetCurrent();
-  if (!system) return hits;
-  auto pointer = rt::New<rt::PointerEventData>(system);
-  pointer->position = GetPointerPosition();
-  system->RaycastAll(pointer, hits);
-  std::erase_if(hits, [&](const auto& hit) { return !hit.object || !(layerMask >> hit.object->GetLayer() & 1); });
-  return hits;
+  return CastAt(GetPointerPosition(), layerMask);
 }
 
 bool UniversalRaycaster::IsOnTop(const rt::Ref<rt::SceneObject>& go, int layerMask) {
@@ -55,27 +59,34 @@ void ScrollPanelItemSelectorBase::Select(const rt::Ref<ScrollPanelItem>& item) {
 
 void ScrollPanelItemSelectorClick::OnCreated() { _tolerance = rt::Screen::Get().width * 5.0f / 1366; }
 
+void ItemPress::Begin(const rt::PointerEventData& pointer) {
+  const rt::Ref<ScrollPanelItem> found = FindItem(pointer.position);
+  // A finger beside the items does not take away what another one holds.
+  if (found || !item || IsOf(pointer)) *this = {found, pointer.position, pointer.pointerId};
+}
+
 void ScrollPanelItemSelectorClick::OnPointerDown(const rt::Ref<rt::PointerEventData>& eventData) {
-  if (auto item = FindPressedItem()) {
-    _item = item;
-    _lastPos = eventData->position;
-  }
+  _press.Begin(*eventData);
 }
 
 void ScrollPanelItemSelectorClick::OnPointerUp(const rt::Ref<rt::PointerEventData>& eventData) {
-  const rt::Ref<ScrollPanelItem> item = std::move(_item);
-  if ((eventData->position - _lastPos).Magnitude() <= _tolerance) Select(item);
+  if (!_press.IsOf(*eventData)) return;
+  const ItemPress press = std::exchange(_press, {});
+  if ((eventData->position - press.position).Magnitude() <= _tolerance) Select(press.GetShown());
 }
 
 void ScrollPanelItemSelectorDrag::OnPointerDown(const rt::Ref<rt::PointerEventData>& eventData) {
-  // A tap ends without a drag, and its item must not be picked by a later drag from an empty place.
-  _item = FindPressedItem();
-  _mouseDownPos = eventData->position;
+  _press.Begin(*eventData);
 }
 
 void ScrollPanelItemSelectorDrag::OnBeginDrag(const rt::Ref<rt::PointerEventData>& eventData) {
   auto panel = _scrollPanel.Lock();
-  if (panel && IsAcrossAxis(*panel, eventData->position - _mouseDownPos)) Select(_item);
+  if (panel && _press.IsOf(*eventData) && IsAcrossAxis(*panel, eventData->position - _press.position))
+    Select(_press.GetShown());
+}
+
+void ScrollPanelItemSelectorDrag::OnEndDrag(const rt::Ref<rt::PointerEventData>& eventData) {
+  if (_press.IsOf(*eventData)) _press = {};
 }
 
 RT_CLASS(ScrollPanelItemSelectorBase, RT_BASES(rt::Behaviour));

@@ -23,6 +23,18 @@ class ScrollPanelItemSelectorBase : public rt::Behaviour {
   rt::WeakRef<ScrollPanel> _scrollPanel;
 };
 
+// The item on which a finger has come down; of several fingers, the last one.
+struct ItemPress {
+  void Begin(const rt::PointerEventData& pointer);
+  bool IsOf(const rt::PointerEventData& pointer) const { return pointerId == pointer.pointerId; }
+  // Returns the item, or none when the data has become too short for it meanwhile.
+  rt::Ref<ScrollPanelItem> GetShown() const { return item && item->IsActiveAndEnabled() ? item : nullptr; }
+
+  rt::Ref<ScrollPanelItem> item;
+  rt::Vector2 position;
+  int pointerId = -1;
+};
+
 // Picks the item on which a finger comes down and lifts again without having moved.
 class ScrollPanelItemSelectorClick : public ScrollPanelItemSelectorBase,
                                      public rt::IPointerDownHandler,
@@ -33,11 +45,10 @@ class ScrollPanelItemSelectorClick : public ScrollPanelItemSelectorBase,
 
  protected:
   void OnCreated() override;
-  void OnPaused(bool) override { _item = nullptr; }
+  void OnPaused(bool) override { _press = {}; }
 
  private:
-  rt::Ref<ScrollPanelItem> _item;
-  rt::Vector2 _lastPos;
+  ItemPress _press;
   float _tolerance = 0;  // in pixels
 };
 
@@ -52,14 +63,13 @@ class ScrollPanelItemSelectorDrag : public ScrollPanelItemSelectorBase,
   void OnBeginDrag(const rt::Ref<rt::PointerEventData>& eventData) override;
   // Only an object that takes drags hears of their beginning.
   void OnDrag(const rt::Ref<rt::PointerEventData>&) override {}
-  void OnEndDrag(const rt::Ref<rt::PointerEventData>&) override { _item = nullptr; }
+  void OnEndDrag(const rt::Ref<rt::PointerEventData>& eventData) override;
 
  protected:
-  void OnPaused(bool) override { _item = nullptr; }
+  void OnPaused(bool) override { _press = {}; }
 
  private:
-  rt::Ref<ScrollPanelItem> _item;
-  rt::Vector2 _mouseDownPos;
+  ItemPress _press;
 };
 
 // The base of a game's own selectors.

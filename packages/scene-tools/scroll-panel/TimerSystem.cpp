@@ -45,10 +45,13 @@ void SimpleTimer::Update(float time) {
   if (_mode == SimpleTimerMode::FrameLoop) return Trigger();
   if (_time != 0) currentTime += time;
   if (currentTime < _time) return;
+  if (_mode == SimpleTimerMode::Timeout) {
+    // Before the listeners, which may start it anew.
+    currentTime = _time;
+    _isRunning = false;
+  }
   Trigger();
-  if (_mode == SimpleTimerMode::Interval) return CatchUp();
-  currentTime = _time;
-  _isRunning = false;
+  if (_mode == SimpleTimerMode::Interval) CatchUp();
 }
 
 // A listener may stop, reset or restart the timer, and a period may be too short to count down with: the loop ends

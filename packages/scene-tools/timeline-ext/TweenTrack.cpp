@@ -15,9 +15,10 @@ TweenBehaviour& BehaviourAt(const rt::Playable& mixer, int input) {
   return *rt::Cast<TweenBehaviour>(mixer.GetInput(input)->GetBehaviour());
 }
 
-bool Starts(const rt::Playable& mixer, int input) {
-  return input < mixer.GetInputCount() && mixer.GetInputWeight(input) != 0 &&
-         BehaviourAt(mixer, input).GetLastWeight() == 0;
+bool AnyStarts(const rt::Playable& mixer) {
+  for (int i = 0; i < mixer.GetInputCount(); ++i)
+    if (mixer.GetInputWeight(i) != 0 && BehaviourAt(mixer, i).GetLastWeight() == 0) return true;
+  return false;
 }
 
 }  // namespace
@@ -47,19 +48,16 @@ float TweenBehaviour::Evaluate(double normalizedTime) const {
 }
 
 void TweenMixerBase::BlendInputs(const rt::Playable& mixer) {
-  bool isEntering = false, isHolding = false;
+  const bool isEntering = AnyStarts(mixer);
   int exactEnds = 0;
   for (int i = 0; i < mixer.GetInputCount(); ++i) {
     TweenBehaviour& behaviour = BehaviourAt(mixer, i);
     const float weight = mixer.GetInputWeight(i), last = behaviour.GetLastWeight();
     const double cycles = mixer.GetInput(i)->time * behaviour.GetTimeRate();
-    isEntering |= Starts(mixer, i);
+    const bool isLeft = weight == 0 && last > 0;
     // Of two clips that were fading into each other, the second holds. A duration times its inverse can miss 1 by a
     // double's last digit, so the end is told in single precision.
-    if (weight == 0 && last > 0) isHolding |= last == 1 || (last < 1 && float(cycles) == 1 && ++exactEnds == 2);
-    if (isHolding) isEntering |= Starts(mixer, i + 1);
-
-    const bool holdsAlone = isHolding && !isEntering;
+    const bool holdsAlone = isLeft && !isEntering && (last == 1 || (float(cycles) == 1 && ++exactEnds == 2));
     const float progress = behaviour.Evaluate(cycles);
     if (!std::isfinite(progress)) throw rt::InvalidDataException("The curve of a tween clip gives no number.");
     BlendInput(behaviour, progress, holdsAlone ? 1 : weight);

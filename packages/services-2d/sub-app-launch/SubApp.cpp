@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/text/Text.h"
+#include "engine/tasks/Time.h"
 #include "services-2d/sub-app-launch/SubAppSystem.h"
 
 namespace Kestrum::SubAppSys {
@@ -40,6 +41,7 @@ rt::Task<> SubApp::StartupAsync() {
 rt::Task<> SubApp::UnloadAsync() { return SubAppSystem::UnloadAsync(this); }
 
 rt::Task<> SubApp::UnloadAsyncInternal() {
+  rt::Time::SetTimeScale(1);  // it may have stopped the time
   if (auto preloader = SubAppSystem::GetResPreloader()) co_await preloader->UnloadAll(this);
 }
 

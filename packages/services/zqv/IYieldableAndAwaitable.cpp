@@ -1,5 +1,8 @@
 #include "services/zqv/IYieldableAndAwaitable.h"
 
+#include <atomic>
+#include <memory>
+
 #include "engine/core/Describe.h"
 
 namespace ZQV {
@@ -11,8 +14,16 @@ RT_CLASS(GeneralYielder, RT_BASES(rt::CustomWait));
 RT_CLASS(TaskYielder, RT_BASES(rt::CustomWait));
 
 void GeneralAwaiter::OnCompleted(rt::Action<> continuation) {
-  if (!IsCompleted()) return _yaa->AddComplete(std::move(continuation));
-  if (continuation) continuation();
+  if (continuation.IsNull()) return;
+  if (IsCompleted()) return continuation();
+  // Another thread may end the operation before the handler is there, and then nobody would call it.
+  const rt::Action<> once = [continuation, wasCalled = std::make_shared<std::atomic_flag>()] {
+    if (!wasCalled->test_and_set()) continuation();
+  };
+  _yaa->AddComplete(once);
+  if (!_yaa->IsDone()) return;
+  _yaa->RemoveComplete(once);
+  once();
 }
 
 rt::Box GeneralAwaiter::GetResult() {

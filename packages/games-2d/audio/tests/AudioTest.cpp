@@ -5,6 +5,7 @@
 #include "engine/files/File.h"
 #include "engine/lua/LuaEnvironment.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/tasks/Time.h"
 #include "foundation/union/DidavUrezi.h"
 #include "games-2d/audio/AudioManager.h"
 #include "games-2d/framework/Global.h"
@@ -231,6 +232,19 @@ TEST_F(AudioManagerTest, APauseIsNoEnd) {
   sound->SetLoop(1);
   test::Listen(loop, 0.4);
   EXPECT_EQ(sound->audioState, AudioState::Idle);
+}
+
+// Sounds go on while the game has stopped the time.
+TEST_F(AudioManagerTest, APausedGameHearsTheEndOfItsSounds) {
+  rt::Time::SetTimeScale(0);
+  int ends = 0;
+  manager->PlaySound(Tone(400, 0.2))->SetFinishCallback([&] { ++ends; });
+  const auto music = manager->PlayMusic(Tone(800, 1));
+  music->VolumeFadeOut(0.1f);
+  music->SetTempoCallback(600, 1, [&] { ++ends; });
+  test::Listen(loop, 0.3);
+  EXPECT_EQ(ends, 2);
+  EXPECT_LT(test::Listen(loop, 0.05).Peak(), 0.01f);
 }
 
 TEST_F(AudioManagerTest, FollowsTheHostsVolumes) {

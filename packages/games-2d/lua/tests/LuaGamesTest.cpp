@@ -2,8 +2,10 @@
 #include "engine/device/Application.h"
 #include "engine/device/Screen.h"
 #include "engine/files/File.h"
+#include "engine/graphics/GraphicsDevice.h"
 #include "engine/graphics/Image.h"
 #include "engine/graphics/TextureTools.h"
+#include "engine/render/Camera.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/content/Copy.h"
 #include "engine/scene/content/SceneReader.h"
@@ -411,6 +413,51 @@ TEST(LuaMipMaps, StreamFromTheFirstFrameOn) {
   rt::DestroyImmediate(streaming->GetSceneObject());
   EXPECT_EQ(rt::TextureSettings::Get().masterTextureLimit, 1);
   rt::SceneManager::Reset();
+}
+
+TEST(ScreenPostProcessing, AScriptReworksThePicture) {
+  rt::TestLoop loop;
+  rt::GraphicsDevice& device = rt::GraphicsDevice::Get();  // cameras draw once there is one
+  rt::Screen::Get() = {.width = 8, .height = 4};
+  auto target = rt::New<rt::RenderTexture>(8, 4);
+  auto camera = rt::New<rt::SceneObject>("eye")->AddComponent<rt::Camera>();
+  camera->SetTargetTexture(target);
+  camera->SetBackgroundColor({0, 0, 1, 1});
+  auto effect = camera->GetSceneObject()->AddComponent<ScreenPostProcessingEffects>();
+  auto look = [&] {
+    loop.Step();
+    const rt::Color color = device.ReadColors(target, {0, 0, 1, 1})[0];
+    return fmt::format("{} {} {}", color.r, color.g, color.b);
+  };
+  EXPECT_EQ(look(), "0 0 1");
+  const auto swap = rt::New<rt::Material>(rt::Shader::Parse(R"(shader "Test/Swap"
+property texture _MainTex black
+pass "Draw"
+cull Off
+vertex:
+out vec2 uv;
+void main() { uv = inUV0.xy; gl_Position = vec4(inPosition.xy, 0.0, 1.0); }
+fragment:
+uniform sampler2D _MainTex;
+in vec2 uv;
+out vec4 color;
+void main() { color = texture(_MainTex, uv).bgra; }
+)",
+                                                            "test"));
+  const auto lua = rt::New<rt::LuaEnvironment>();
+  lua->GetGlobals()->Set("swap", swap);
+  const auto script = lua->DoString(R"(
+      return {onRenderImage = function(self, source, destination)
+        if self.isOn then destination:Blit(source, swap) end
+      end})",
+                                    "test")[0]
+                          .Get<rt::Ref<rt::LuaTable>>();
+  effect->Init(script);
+  EXPECT_EQ(look(), "0 0 1");
+  script->Set("isOn", true);
+  EXPECT_EQ(look(), "1 0 0");
+  rt::SceneManager::Reset();
+  rt::Screen::Get() = {};
 }
 
 }  // namespace

@@ -261,6 +261,12 @@ TEST_F(TouchTest, TheOtherModuleServesControlsToo) {
   Frame();
   rt::InputFeed::TouchCancel(0);
   EXPECT_EQ(Frame(), "up a-@50 ");
+  // A listener gives the touch up; the control keeps it.
+  rt::InputFeed::TouchDown(0, {50, 50});
+  Frame();
+  front->ForceEndTouch(0);
+  rt::InputFeed::TouchUp(0);
+  EXPECT_EQ(Frame(), "a-@50 up click1 ");
   // A listener that sleeps hides the one behind it.
   front->isSleep = true;
   EXPECT_EQ(Touch(), "down | begin drag | up click1 end ");

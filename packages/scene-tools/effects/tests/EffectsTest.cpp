@@ -164,6 +164,8 @@ TEST_F(EffectsTest, AClipsSettingsDecideWhatAPlayLeaves) {
       {"_delayTime: 1", playAndHide, "P", 1},
       {"", playAndStop, "S", 1},
       {"_disableAfterStop: true", playAndStop, "H", 1},
+      {"_useAsync: true", playAndStop, "", 1},
+      {"_delayTime: 1", [](EffectPlayer& p) { p.Play("Hit"), p.Stop("Hit"), p.Play("Hit"); }, "P", 2},
       {"", playAndDestroy, "", 1},
       {"", [](EffectPlayer& p) { p.Play("Hit"), p.Destroy("Hit"), p.Play("Hit"); }, "P", 2},
       {"_useAsync: true", playAndDestroy, "", 1, "在Hit下，不存在特效对象：spark"},
@@ -295,6 +297,24 @@ TEST_F(EffectsTest, AHolderLoadsByItselfAsItsSettingsSay) {
   doomed->DestroyImmediate();
   loop.Pass(2);
   EXPECT_EQ(shelf->loads, 1);
+}
+
+TEST_F(EffectsTest, WhatIsAskedOfAHolderWhileItLoadsIsDoneOnArrival) {
+  using Act = void (*)(EffectHolder&);
+  const std::pair<Act, const char*> cases[] = {
+      {[](EffectHolder& holder) { holder.Hide(); }, "H"},
+      {[](EffectHolder& holder) { holder.Hide(), holder.Play(); }, "P"},
+      {[](EffectHolder& holder) { EffectManager::DestoryHolders("", holder.GetSceneObject()); }, ""}};
+  for (const char* fields : {"autoLoad: true", "autoLoad: true\n    delayTime: -1\n    _isLoadAsync: true"}) {
+    for (const auto& [act, expected] : cases) {
+      root = New<SceneObject>();
+      auto holder = AddHolder(fields);
+      loop.Pass(0.2);
+      act(*holder);
+      loop.Pass(1);
+      EXPECT_EQ(States(), expected) << fields;
+    }
+  }
 }
 
 TEST_F(EffectsTest, AnAddressBeforeTheStartBringsOneEffectAndADestroyedHouseHoldsNone) {

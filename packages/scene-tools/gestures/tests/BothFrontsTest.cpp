@@ -346,6 +346,11 @@ BOTH_FRONTS(AModelSpinsAndSlowsDown) {
   Press(kMiddle), Move({600, 270}), loop.Step(), steps.clear(), Lift(), loop.Pass(0.2);
   EXPECT_EQ(steps.size(), 1u);
   EXPECT_NEAR(model->GetTransform()->GetUp().z, std::sin(10 * rt::kDegToRad), 1e-4);
+
+  model->GetTransform()->SetEulerAngles({});
+  spin->SetRotateDirection(Direction::左右)->SetSpeed(6);
+  Press({50, 50}), Press(kMiddle, 1), Move({508, 250}, 1), Tap({500, 240}, 2), Move({516, 250}, 1);
+  EXPECT_NEAR(AngleOf(model, &rt::Vector3::y), -4.8, 0.01) << "beside a finger that rests, and one that taps";
 }
 
 // The hidden camera's picture of 20 x 10 units fills the upper right quarter of the screen: 25 pixels to the unit.

@@ -76,6 +76,11 @@ TEST_F(HelpersTest, ThingsFloatHideAndGoInTheirTime) {
   EXPECT_NEAR(copy->GetTransform()->GetPosition().y, 2, 1e-4);
   rt::DestroyImmediate(copy->GetSceneObject());
   floating->Stop(true);
+  const auto child = New<rt::SceneObject>();
+  child->GetTransform()->SetParent(place, false);
+  child->AddComponent<Floating>()->IsLocalPosition = true;
+  loop.Pass(0.1);
+  EXPECT_EQ(child->GetTransform()->GetLocalPosition(), Vector3());
 
   object->AddComponent<AutoHide>();
   loop.Pass(0.8);

@@ -387,6 +387,34 @@ TEST_F(ScrollPanelTest, ItemsArePickedOnceByATapOrByAPullAcross) {
   EXPECT_EQ(panel->GetItemSelectionModeValue(), Selection::Custom);
 }
 
+// Two hands play with the list: each touch is a finger and its x, or nothing for its lift.
+TEST_F(ScrollPanelTest, OfTwoFingersTheLaterOnePicks) {
+  using Touches = std::vector<std::pair<int, float>>;
+  Start();
+  for (const auto& [touches, expected] : std::vector<std::pair<Touches, Ints>>{
+           {{{0, 150}, {1, 350}, {0, 0}, {1, 0}}, {2}},
+           {{{0, 150}, {1, 350}, {1, 0}, {0, 0}}, {2}},
+           {{{0, 150}, {1, 350}, {0, 0}, {0, 250}, {1, 0}, {0, 0}}, {1}}}) {
+    for (const auto& [finger, x] : touches) {
+      x > 0 ? rt::InputFeed::TouchDown(finger, {x, 300}) : rt::InputFeed::TouchUp(finger);
+      loop.Step();
+    }
+    EXPECT_EQ(std::exchange(picked, {}), expected);
+  }
+
+  Press({450, 300});
+  length = 2, loop.Step();
+  Lift();
+  EXPECT_EQ(picked, Ints()) << "the entry has gone under the finger";
+
+  panel->ChangeItemSelectionMode<ScrollPanelItemSelectorDrag>();
+  rt::InputFeed::TouchDown(1, {250, 300}), loop.Step();
+  Press({150, 300});
+  for (float y : {320, 340}) rt::InputFeed::TouchMove(1, {250, y}), loop.Step();
+  rt::InputFeed::TouchUp(1), Slide({0, 20}, 2), Lift();
+  EXPECT_EQ(picked, Ints{0}) << "and not twice";
+}
+
 TEST_F(ScrollPanelTest, AnItemSizeOfZeroIsAnError) {
   source->itemSize = 0;
   Start();
@@ -428,6 +456,18 @@ TEST_F(TimerTest, AnIntervalCatchesUpAndAListenerMayStopOrResetIt) {
   timer->Start(0.1f);
   timer->Update(10);
   EXPECT_EQ(counts.size(), 6u);
+}
+
+TEST_F(TimerTest, ATimeoutCanBeStartedAnewByItsListener) {
+  int calls = 0;
+  TimerSystem::Timer timer;
+  timer = TimerSystem::Timeout(0.1f, [&] {
+    if (++calls < 3) timer->Start(0.1f);
+  });
+  loop.Pass(0.15);
+  EXPECT_EQ(calls, 1);
+  loop.Pass(1);
+  EXPECT_EQ(calls, 3);
 }
 
 TEST_F(TimerTest, TimersEndWithTheirTimeTheirObjectOrTheirScene) {

@@ -113,6 +113,15 @@ TEST_F(TracksTest, AMarkerLoopsATweenBackTwiceAndThenTheLastStateHolds) {
   EXPECT_EQ(Xs(1), "5") << "the track has let go";
 }
 
+TEST_F(TracksTest, AJumpBackOutOfAClipLeavesTheObjectWhereItIs) {
+  const std::string slide = Track("PositionInfo", Slide(linear, "start: 0.5 duration: 1"));
+  Direct(place, slide + Markers({"{time: 0.9 _jumpType: JumpToTime _jumpTime: 0 _jumpCount: 1}"}));
+  EXPECT_EQ(Xs(10), "0 0 2 4 4 0 2 4 6 8");
+  Direct(place, slide, 1.5);
+  director->isLooping = true;
+  EXPECT_EQ(Xs(7), "8 0 2 4 6 8 8") << "a loop runs through its end";
+}
+
 TEST_F(TracksTest, TheEndValueIsExactForAnyFrameShorterThanTheClip) {
   const std::string keys = "StartKey: odd EndKey: even";
   // 0.41 times its inverse is not 1 in double precision.

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/tasks/Delay.h"
+#include "engine/tasks/Time.h"
 #include "engine/text/Json.h"
 #include "services-2d/log/LogManager.h"
 #include "services-2d/sub-app-launch/SubAppSystem.h"
@@ -103,7 +104,9 @@ TEST_F(SubApps2D, ASwitchUnloadsTheOtherSingleOnesNewestFirst) {
 
   loop.Run(SubAppSystem::TrySwitch(m));
   EXPECT_EQ(Loaded(), "ambc");
+  rt::Time::SetTimeScale(0);
   loop.Run(SubAppSystem::TrySwitch(c));
+  EXPECT_EQ(rt::Time::GetTimeScale(), 1) << "the time that one has stopped goes on";
   EXPECT_EQ(shelf->steps, "+a+m+b+c-b-a");
   EXPECT_EQ(Loaded(), "mc");
   EXPECT_THROW(loop.Run(SubAppSystem::TrySwitch(a)), rt::InvalidOperationException);

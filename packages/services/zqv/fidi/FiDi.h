@@ -18,8 +18,9 @@ namespace ZQV {
 //   std::string text = FiDi::ReadAllText("cfg/a.json", FiDi::PathType::StreamingAssets);
 //   co_await FiDi::WriteAllTextAsync("notes.txt", text, FiDi::PathType::PersistantPath);
 //
-// Files are opened exclusively: a second open fails until the first stream is closed. What fails in a call that waits
-// arrives inside an AggregateException; tasks fail with the error itself. Failed deletions are only logged.
+// Files are opened exclusively, except the package's: a second open fails until the first stream is closed. What fails
+// in a call that waits arrives inside an AggregateException; tasks fail with the error itself. Failed deletions are
+// only logged.
 class FiDi {
  public:
   enum class PathType { None, StreamingAssets, PersistantPath, TempPath };

@@ -34,9 +34,21 @@ void TryDelete(const std::string& path, F work) {
   });
 }
 
-// What has to be true before a file is opened. Gives the loader that must run first when the path names a package file
-// without a copy on disk; the path of such a copy takes the place of the package's.
-rt::Ref<FinalStreamingAssetsLoader> PrepareOpen(std::string& path, FileMode mode, FileAccess access) {
+// How a file is opened once all that must be true before has been checked.
+struct Opening {
+  std::string path;  // for a file of the package, that of its copy on disk
+  FileMode mode;
+  FileAccess access;
+  bool isCopy = false;
+  rt::Ref<FinalStreamingAssetsLoader> loader;  // makes the copy first, where there is none
+
+  // Any number may read a file of the package at once.
+  rt::Ref<rt::Stream> Open() const {
+    return rt::New<rt::FileStream>(path, mode, access, isCopy ? rt::FileSharing::Shared : rt::FileSharing::Exclusive);
+  }
+};
+
+Opening PrepareOpen(const std::string& path, FileMode mode, FileAccess access) {
   bool inPackage;
   std::string normalized = FileDirectoryProvider::NormalizePath(path, inPackage);
   FiDi::ExistsResult exists = FileDirectoryProvider::Exists(normalized, inPackage);
@@ -49,14 +61,11 @@ rt::Ref<FinalStreamingAssetsLoader> PrepareOpen(std::string& path, FileMode mode
     FileDirectoryProvider::CreateDirectory(rt::Path::GetDirectoryName(path));
   }
   if (exists.IsDirectory) throw rt::NotSupportedException("只允许打开文件流，文件夹无法执行此操作");
-  if (!inPackage) return nullptr;
-  path = FinalStreamingAssetsLoader::GetCachePath(normalized);
-  if (FinalStreamingAssetsLoader::HasCurrentCopy(normalized)) return nullptr;
-  return rt::New<FinalStreamingAssetsLoader>(normalized, path);
-}
-
-rt::Ref<rt::Stream> OpenOrdinary(const std::string& path, FileMode mode, FileAccess access) {
-  return rt::New<rt::FileStream>(path, mode, access, rt::FileSharing::Exclusive);
+  if (!inPackage) return {path, mode, access};
+  Opening opening{FinalStreamingAssetsLoader::GetCachePath(normalized), mode, access, true};
+  if (!FinalStreamingAssetsLoader::HasCurrentCopy(normalized))
+    opening.loader = rt::New<FinalStreamingAssetsLoader>(normalized, opening.path);
+  return opening;
 }
 
 rt::Ref<rt::Stream> TakeStream(const rt::Ref<FinalStreamingAssetsLoader>& loader) {
@@ -188,7 +197,7 @@ void FileDirectoryProvider::CreateFile(const std::string& path) {
   std::string folder = rt::Path::GetDirectoryName(path);
   if (rt::File::Exists(path) || folder.empty()) return;
   CreateDirectory(folder);
-  OpenOrdinary(path, FileMode::OpenOrCreate, FileAccess::Write)->Close();
+  Opening{path, FileMode::OpenOrCreate, FileAccess::Write}.Open()->Close();
 }
 
 void FileDirectoryProvider::CreateDirectory(const std::string& path) {
@@ -198,21 +207,20 @@ void FileDirectoryProvider::CreateDirectory(const std::string& path) {
 
 rt::Ref<rt::Stream> FileDirectoryProvider::Open(const std::string& path, FileMode mode, FileAccess access) {
   return WaitFor([&] {
-    std::string place = path;
-    rt::Ref<FinalStreamingAssetsLoader> loader = PrepareOpen(place, mode, access);
-    if (!loader) return OpenOrdinary(place, mode, access);
-    loader->BeginRead();
-    loader->ForceCompleteSync();
-    return TakeStream(loader);
+    const Opening opening = PrepareOpen(path, mode, access);
+    if (!opening.loader) return opening.Open();
+    opening.loader->BeginRead();
+    opening.loader->ForceCompleteSync();
+    return TakeStream(opening.loader);
   });
 }
 
 rt::Task<rt::Ref<rt::Stream>> FileDirectoryProvider::OpenAsync(std::string path, FileMode mode, FileAccess access) {
-  rt::Ref<FinalStreamingAssetsLoader> loader = PrepareOpen(path, mode, access);
-  if (!loader) co_return OpenOrdinary(path, mode, access);
-  loader->BeginRead();
-  while (!loader->IsDone()) co_await rt::NextTurn();
-  co_return TakeStream(loader);
+  const Opening opening = PrepareOpen(path, mode, access);
+  if (!opening.loader) co_return opening.Open();
+  opening.loader->BeginRead();
+  while (!opening.loader->IsDone()) co_await rt::NextTurn();
+  co_return TakeStream(opening.loader);
 }
 
 rt::Ref<rt::Stream> FileDirectoryProvider::SmartOpen(const std::string& path, bool createIfNotExists) {

@@ -106,6 +106,14 @@ class Counting : public Operation, public IYieldableAndAwaitableResult {
   RT_LOCAL_OBJECT(Counting, Operation, IYieldableAndAwaitableResult)
   rt::Box GetResult() override { return 5; }
 };
+// Another thread ends it while somebody begins to wait.
+class EndingMeanwhile : public Counting {
+  RT_LOCAL_OBJECT(EndingMeanwhile, Counting)
+  void AddComplete(rt::Action<> handler) override {
+    Finish();
+    Counting::AddComplete(std::move(handler));
+  }
+};
 
 rt::Task<rt::Box> AwaitIt(Ref<Operation> operation) { co_return co_await operation; }
 
@@ -119,6 +127,7 @@ TEST(Awaiting, EndsWithTheOperationAndItsResult) {
   EXPECT_EQ(second.GetResult(), rt::Box(5));
   EXPECT_EQ(AwaitIt(counting).GetResult(), rt::Box(5));
   EXPECT_TRUE(AwaitIt(nullptr).GetResult().IsEmpty());
+  EXPECT_EQ(AwaitIt(New<EndingMeanwhile>()).GetResult(), rt::Box(5));
 
   auto failing = New<Failing>();
   rt::Task<rt::Box> failed = AwaitIt(failing);

@@ -1,3 +1,4 @@
+#include "engine/core/Describe.h"
 #include "services/zqv/cast/Cast.h"
 #include "sub-apps/frwk/launching/FRWKSceneLauncher.h"
 #include "sub-apps/frwk/tests/Things.h"
@@ -62,6 +63,13 @@ TEST_F(Scenes, UndeadOnesOutliveSwitches) {
   EXPECT_TRUE(SWorld::GetUndeadScenes().empty());
 }
 
+class Shed : public Hall {
+  RT_OBJECT(Shed)
+  Ref<SEntity> rake;
+  void Awaken() override { rake = New<SEntity>("rake"); }
+};
+RT_CLASS(Shed, RT_BASES(Hall));
+
 TEST_F(Scenes, RunOneSubSceneBesideTheCurrentOne) {
   SWorld::SwitchScene("game", New<Hall>());
   Ref<SScene> sub = SSubScene::Launch("frwk_tests.Garden");
@@ -73,6 +81,9 @@ TEST_F(Scenes, RunOneSubSceneBesideTheCurrentOne) {
   EXPECT_TRUE(sub->GetDestroyed());
   EXPECT_TRUE(SWorld::GetSubScenes().empty());
   EXPECT_EQ(SScene::GetCurrent(), SWorld::GetCurrentScene());
+  auto shed = SSubScene::Launch<Shed>();
+  EXPECT_EQ(shed->rake->GetParentScene(), shed);
+  SSubScene::UnloadCurrent();
 
   EXPECT_THROW(SSubScene::Launch("frwk_tests.Cellar"), rt::NullReferenceException);
   EXPECT_THROW(SSubScene::Launch("frwk_tests.Probe"), rt::Exception);

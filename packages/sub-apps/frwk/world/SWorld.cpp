@@ -159,8 +159,10 @@ rt::Ref<SScene> SWorld::AddSubScene(const Domain& domain, const std::string& sce
     throw rt::InvalidCastException("[SWorld] 当前添加的场景 " + name + " 并非 SSubScene");
   }
   _subScenes.push_back(scene);
-  SSubScene::__currentScene__ = nullptr;
+  // What it makes while it is set up belongs to it, not to the scene behind.
+  SSubScene::__currentScene__ = scene;
   Assemble(scene, domain->GetAppId());
+  SSubScene::__currentScene__ = nullptr;
   return scene;
 }
 

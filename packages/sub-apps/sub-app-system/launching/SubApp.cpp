@@ -155,7 +155,9 @@ rt::Task<> SubApp::Start(rt::CancelToken token, Animation animation) {
   } else if (entry) {
     co_await SwitchToEntry(entry->resKey, std::move(token), std::move(animation));
   } else {
-    CrashReportHelper::PrintLog("[3D] 当前subapp: " + _appId + " 没有找到入口场景!");
+    const std::string problem = "当前subapp: " + _appId + " 没有找到入口场景!";
+    CrashReportHelper::PrintLog("[3D] " + problem);
+    throw rt::Exception(problem);
   }
 }
 

@@ -270,14 +270,17 @@ void Save(EntityPropertyData& data, rt::Ref<EntityPropertyData::Map<T>> (EntityP
   (data.*get)()->Set(name, std::move(value));
 }
 
+auto TopicOfChanges(const SWEntity& entity) {
+  return EntityPropertyChangeSignalHelper::BuildTopic(entity.GetInstanceId(), {}, {});
+}
+
 }  // namespace
 
 void EntityProperties::InitializeByData(rt::Ref<EntityData> data) {
   rt::Ref self(this);
   rt::Ref<SWEntity> entity = _ent.Lock();
   if (!entity) throw rt::InvalidOperationException("the properties are not initialised");
-  SignalBus::Probe(EntityPropertyChangeSignalHelper::BuildTopic(entity->GetInstanceId(), {}, {}), entity,
-                   {rt::WeakRef(this), &EntityProperties::OnPropertyChange});
+  SignalBus::Probe(TopicOfChanges(*entity), entity, {rt::WeakRef(this), &EntityProperties::OnPropertyChange});
   rt::Ref<EntityPropertyData> saved = data ? data->GetPropertyData() : nullptr;
   if (!saved) return;
   Restore<EntityProps::StringProperty>(*this, saved->GetStringProps());
@@ -326,7 +329,9 @@ void EntityProperties::OnPropertyChange(const SignalTopicInfo& topic) {
 
 void EntityProperties::Dispose() {
   rt::Ref self(this);
-  SignalBus::UnProbe({rt::WeakRef(this), &EntityProperties::OnPropertyChange});
+  if (const auto entity = _ent.Lock()) {
+    SignalBus::UnProbe(TopicOfChanges(*entity), {rt::WeakRef(this), &EntityProperties::OnPropertyChange});
+  }
   for (const auto& property : std::vector(GetProperties()))
     if (auto disposable = rt::Cast<rt::IDisposable>(property)) disposable->Dispose();
   _blackboard->Dispose();

@@ -111,6 +111,8 @@ rt::Ref<Caster::Answer> Caster::Query(bool isAsync, const std::string& key, cons
   };
   for (rt::CancelRegistration registration : {token.Register(cancel), end.Register(cancel)})
     answer->AddComplete([registration]() mutable { registration.Unregister(); });
+  // The processor may have answered on another thread before it was listened to.
+  if (given->IsDone()) pass();
   return answer;
 }
 
@@ -127,8 +129,7 @@ rt::Task<rt::Ref<Caster::Answer>> Caster::QueryAsync(Key key, rt::CancelToken to
 void Caster::QueryCallback(const Key& key, rt::Action<const rt::Ref<Answer>&> callback, const rt::Box& data) {
   rt::Ref<Answer> answer = Query(true, key.GetText(), data, {});
   if (!callback) return;
-  if (answer->IsDone()) return callback(answer);
-  answer->AddComplete([callback, answer = rt::WeakRef(answer)] { callback(answer.Lock()); });
+  GeneralAwaiter(answer).OnCompleted([callback, answer = rt::WeakRef(answer)] { callback(answer.Lock()); });
 }
 
 void Caster::AddQueryProcessor(const Key& key, rt::Ref<IQueryProcessor> processor) {

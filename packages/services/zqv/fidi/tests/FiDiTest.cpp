@@ -249,6 +249,14 @@ TEST_F(FilesTest, CopiesOfPackageFilesFollowTheirPackage) {
   EXPECT_FALSE(rt::File::Exists(copy));
 }
 
+TEST_F(FilesTest, AnyNumberMayReadAPackageFileAtOnce) {
+  for (int launch = 0; launch < 2; ++launch) {
+    rt::Ref<rt::Stream> first = FiDi::Open("subapp/list.txt", true, PathType::StreamingAssets);
+    EXPECT_EQ(FiDi::ReadAllText("subapp/list.txt", PathType::StreamingAssets), "one\r\ntwo");
+    EXPECT_EQ(first->ReadToEnd().size(), 8u);
+  }
+}
+
 class LoaderTest : public FilesTest {
  protected:
   rt::Ref<FinalStreamingAssetsLoader> Make(const std::string& path) {

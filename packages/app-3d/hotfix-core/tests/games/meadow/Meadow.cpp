@@ -117,6 +117,10 @@ class AppBehaviour : public HotfixAssemblyBehaviour {
     automatic["field"] = &Field::StaticType();
     manual["brook"] = &Brook::StaticType();
   }
+  rt::Task<> OnPreStartup(std::string, rt::Box) override {
+    Ferrowick::SGlobal::GetUndeadScene();  // is there from the beginning
+    co_return;
+  }
   rt::Task<> OnStartup(std::string appId, rt::Box launchOptions) override {
     auto options = launchOptions.Get<Ref<Kestrum::Brio::KSJsonDictionary>>();
     if (options->contains("redirect")) _redirectOptions.emplace(appId, options->at("redirect")->AsString().value());
