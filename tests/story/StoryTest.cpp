@@ -161,6 +161,19 @@ TEST_F(StoryTest, TheControlsPauseAndALitNodeJumps) {
   EXPECT_PRED2(Holds, Music()->GetKey(), "second");
 }
 
+TEST_F(StoryTest, AJumpLoadsTheFilmsAnewAndTheLastInteractionIsReachedToo) {
+  Enter();
+  Begin({kFilm, kFilm, kFilm, kBig});
+  ASSERT_TRUE(Await("film0"));
+  const auto player = StoryVideoPlayerManager::GetIns();
+  player->EnterBigInteractive(3);
+  EXPECT_TRUE(player->IsFastForward());
+  ASSERT_TRUE(Await("big"));
+  StoryEvent::BigInteractiveBack();
+  ASSERT_TRUE(Await("completed"));
+  EXPECT_EQ(StoryModel::GetProgress(), 4);
+}
+
 TEST_F(StoryTest, APausedStoryStaysPausedOrItsPanelCloses) {
   Enter();
   Begin({kFilm, {}, kFilm});

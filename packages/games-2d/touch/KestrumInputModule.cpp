@@ -94,7 +94,8 @@ void TouchListenerModule::BeginListeners(const std::vector<rt::RaycastResult>& h
   for (const rt::RaycastResult& hit : hits) {
     const auto listener = hit.object ? TouchEvent::Find(hit.object) : nullptr;
     if (!listener || std::ranges::find(listeners, listener) != listeners.end()) continue;
-    if (listener->isSleep && !sleepersSwallow) continue;
+    if (listener->isSleep && sleepersSwallow) break;
+    if (listener->isSleep) continue;
     listener->OnTouchBegan(position, fingerId);
     listeners.push_back(listener);
     if (listener->isSwallowTouch || (listener->isSleep && sleepersSwallow) || cancels != m_Cancels) break;
@@ -129,8 +130,7 @@ void TouchListenerModule::EndListeners(rt::Vector2 position, int fingerId) {
 
 void TouchListenerModule::ForceEndTouch(const rt::Ref<TouchEvent>& touchEvent, int fingerId) {
   const auto found = _events.find(fingerId);
-  if (found == _events.end() || !touchEvent) return;
-  std::erase(found->second, touchEvent);
+  if (found == _events.end() || !touchEvent || std::erase(found->second, touchEvent) == 0) return;
   if (found->second.empty()) _events.erase(found);
   touchEvent->OnTouchEnded(GetFingerPosition(fingerId), fingerId);
 }

@@ -222,7 +222,9 @@ float BezierCurve::MapLinear(float t) {
   t = Normalize(t);
   if (!(t > 0 && t < 1)) return t;
   auto next = std::ranges::upper_bound(*linearMappedPoints, t, {}, &LinearModeData::time);
-  return next == linearMappedPoints->begin() || next == linearMappedPoints->end() ? t : next[-1].mappedTime;
+  const LinearModeData from = next == linearMappedPoints->begin() ? LinearModeData() : next[-1];
+  const LinearModeData to = next == linearMappedPoints->end() ? LinearModeData{1, 1} : *next;
+  return rt::LerpUnclamped(from.mappedTime, to.mappedTime, (t - from.time) / (to.time - from.time));
 }
 
 }  // namespace Kestrum::Nimbo::Math

@@ -14,10 +14,8 @@ namespace {
 constexpr int64_t kLongestEasing = 100'000;
 
 rt::Ref<SimpleAnimationCurveGenScript> _instance;
-const rt::StateReset reset([] {
-  SimpleAnimationCurveGenScript::ClearEverything();
-  SimpleAnimationCurveGen::MaxConcurrentGens = -1;
-});
+const rt::StateReset reset(&SimpleAnimationCurveGenScript::ClearEverything);
+const rt::StateReset gameReset([] { SimpleAnimationCurveGen::MaxConcurrentGens = -1; }, rt::Until::GameEnds);
 
 CurveMap MakeCurves(const SimpleAnimationData& data) {
   CurveMap curves;

@@ -182,7 +182,7 @@ TEST_F(TouchTest, EveryTouchEndsOnce) {
   };
   // One listener gives the touch up; the position is that of the finger, whatever its place in the list.
   EXPECT_EQ(down(), "a+1 b+1 ");
-  front->ForceEndTouch(1);
+  for (int i = 0; i < 2; ++i) front->ForceEndTouch(1);
   EXPECT_EQ(std::exchange(diary, {}), "a-1@50 ");
   EXPECT_EQ(up(), "b-1@50 ");
   front->ForceEndTouch(1);
@@ -270,6 +270,12 @@ TEST_F(TouchTest, TheOtherModuleServesControlsToo) {
   // A listener that sleeps hides the one behind it.
   front->isSleep = true;
   EXPECT_EQ(Touch(), "down | begin drag | up click1 end ");
+  // It wakes under a finger that it does not know.
+  rt::InputFeed::TouchDown(0, {50, 50});
+  Frame();
+  front->isSleep = false;
+  rt::InputFeed::TouchUp(0);
+  EXPECT_EQ(Frame(), "up click1 ");
 
   rt::InputFeed::SetTouchSupported(false);
   front->isSleep = false;

@@ -1,5 +1,6 @@
 #include "rendering/corvane/core/Core.h"
 
+#include "engine/core/ModuleRelease.h"
 #include "engine/core/StateReset.h"
 #include "engine/device/Device.h"
 #include "engine/graphics/Material.h"
@@ -16,6 +17,7 @@ const rt::StateReset reset([] {
   processorCount = 0;
   Core::GetCaster() = {};
 });
+const rt::ModuleRelease release([](const rt::Module& module) { Core::GetCaster().UnregisterAll(module); });
 
 }  // namespace
 

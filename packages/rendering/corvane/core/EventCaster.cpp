@@ -1,6 +1,7 @@
 #include "rendering/corvane/core/EventCaster.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/ModuleRelease.h"
 #include "rendering/corvane/core/Core.h"
 
 namespace Corvane {
@@ -23,6 +24,14 @@ void EventCaster::Unregister(rt::Ref<IReceiver> receiver) {
     std::erase(receivers, receiver);
     if (receivers.empty()) m_Recevicers.erase(message);
   }
+}
+
+void EventCaster::UnregisterAll(const rt::Module& module) {
+  std::vector<rt::Ref<IReceiver>> leaving;
+  for (const auto& [receiver, messages] : m_Messages) {
+    if (rt::IsOf(module)(receiver)) leaving.push_back(receiver);
+  }
+  for (const auto& receiver : leaving) Unregister(receiver);
 }
 
 void EventCaster::Dispatch(int message, Data data) {

@@ -21,6 +21,8 @@ class EventCaster final {
   // The caster keeps the receiver alive until it unregisters.
   void Register(rt::Ref<IReceiver> receiver);
   void Unregister(rt::Ref<IReceiver> receiver);
+  // Unregisters the receivers whose classes are the module's.
+  void UnregisterAll(const rt::Module& module);
   void Dispatch(int message, Data data = {});
   // Dispatches the id that Core::GetID gives the name.
   void Dispatch(std::string_view message, Data data = {});

@@ -60,15 +60,13 @@ void EasyDrawFeature::EasyDrawPass::CreateRendererListDescriptor(std::vector<rt:
 }
 
 bool EasyDrawFeature::EasyDrawPass::OnPrepare(Context& context) {
-  if (CorvaneBaseRenderPass::OnPrepare(context)) {
-    TakeTargets(context);
-    return true;
-  }
+  if (CorvaneBaseRenderPass::OnPrepare(context)) return true;
   context.GetGraphics().SetGlobalTexture(ColorPropertyId, rt::Texture2D::Black());
   context.GetGraphics().SetGlobalTexture(DepthPropertyId, rt::Texture2D::Black());
   return false;
 }
 
+// Another feature may use the same names with a texture of another size, so each takes its own as it draws.
 void EasyDrawFeature::EasyDrawPass::TakeTargets(Context& context) {
   auto scaled = [&](int pixels) { return std::max(rt::ToInt(RenderScale * pixels), 1); };
   const int width = scaled(context.GetRenderWidth()), height = scaled(context.GetRenderHeight());
@@ -87,6 +85,7 @@ void EasyDrawFeature::EasyDrawPass::TakeTargets(Context& context) {
 }
 
 void EasyDrawFeature::EasyDrawPass::OnExecute(Context& context) {
+  TakeTargets(context);
   SetRenderTarget(context.GetGraphics());
   context.GetGraphics().SetupCameraProperties(nullptr);
   context.GetGraphics().DrawRendererLists(GetRendererLists());

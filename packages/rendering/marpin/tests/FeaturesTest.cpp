@@ -136,6 +136,17 @@ TEST_F(Features, EasyDrawFillsItsOwnTexturesWithADepthTest) {
   EXPECT_EQ(CountRuns("EasyDraw"), 0);
 }
 
+TEST_F(Features, EasyDrawsOfTwoSizesMayShareTheNameOfTheirDepth) {
+  AddFeature<EasyDrawFeature>();
+  auto small = AddFeature<EasyDrawFeature>();
+  small->SetColorPropertyName("_Small");
+  small->SetRangeScale(0.25f);
+  const rt::Vector3 place{1.5f, 1.5f, 0};
+  Add(rt::MakeQuad(), place, Tagged("EasyDraw", kRed));
+  for (const char* name : {"_EasyDrawColorTexture", "_Small"})
+    EXPECT_TRUE(IsNear(Seen(DrawAndRead(name), place), kRed)) << name;
+}
+
 TEST_F(Features, CustomDrawRunsItsLoopsIntoThePicture) {
   auto feature = AddFeature<CustomDrawObjectFeature>();
   Add(rt::MakeQuad(), {}, Tagged("Custom", {}, "blend One One", "vec4(_DrawPassParam.xy, 1.0, 1.0) / 10.0"));

@@ -61,6 +61,8 @@ TEST_F(Layered, ALayerLiesWhereItsObjectIsAndTheSceneHidesIt) {
 
   marpin->SetMultiSampleAntiAliasing(true);
   EXPECT_TRUE(IsNear(Seen(Draw(), {1.6f, 1.1f, 1}), kGreen));
+  marpin->SetHDR(true);
+  EXPECT_TRUE(IsNear(Seen(Draw(), {0.1f, 0.1f, 1}), kBlue)) << "in a format without alpha";
 
   layer->SetCombinerShader(rt::Shader::Find("Corvane/ISR/Add"));
   Draw();

@@ -20,7 +20,7 @@ struct TundriGroup::ComputeJob {
     if (data.attachIndex >= 0 && data.attachIndex < surface.GetTriangleCount())
       strand.SetPosition(toWorld.MultiplyPoint3x4(surface.GetTriangle(data.attachIndex).ToParent(data.attachPosition)));
     const rt::Vector3 up = strand.TransformVector(rt::Vector3::Up()).Normalized();
-    const rt::Vector3 tip = strand.GetPosition() + up * data.offset;
+    const rt::Vector3 tip = strand.GetPosition() + up * group.m_Strands[i]->Offset;
     if (!Press(data, strand, tip)) {
       data.mixer = std::max(data.mixer - seconds, 0.0f);
       data.strength = rt::Lerp(data.strength, 0.0f, seconds);
@@ -75,8 +75,7 @@ void TundriGroup::ReadStrands(const std::vector<rt::Ref<Tundri>>& strands) {
   m_Datas.clear();
   for (const auto& strand : strands) {
     transforms.push_back(strand->GetTransform());
-    m_Datas.push_back(
-        {strand->Mixer, strand->Strength, strand->Offset, 0, strand->AttachIndex, strand->AttachPosition, 0});
+    m_Datas.push_back({strand->Mixer, strand->Strength, 0, strand->AttachIndex, strand->AttachPosition, 0});
   }
   m_Transforms.emplace(transforms);
 }

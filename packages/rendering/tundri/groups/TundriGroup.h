@@ -30,7 +30,7 @@ class TundriGroup : public TundriSway {
 
  private:
   struct Data {
-    float mixer, strength, offset, result;
+    float mixer, strength, result;
     int attachIndex;
     rt::Vector3 attachPosition;
     float timer;

@@ -181,6 +181,9 @@ TEST_F(GeometryTest, TheNormalTwistsTheShortWayAndLinearModeKeepsItsPace) {
   rt::Quaternion rotation;
   for (float t = 0.02f; t < 0.99f; t += 0.01f) EXPECT_NEAR(curve->GetVectorLinearMode(t, rotation).z, 10 * t, 0.2f);
   EXPECT_CLOSE(rotation * Vector3::Forward(), 0, 0, 1);
+  // Also steps that are shorter than those of the table are even.
+  for (float t = 0.1f; t < 0.99f; t += 0.002f)
+    EXPECT_NEAR(curve->GetVectorLinearMode(t + 0.002f).z - curve->GetVectorLinearMode(t).z, 0.02f, 0.005f) << t;
 }
 
 TEST_F(GeometryTest, TransformsAreLaidAlongACurve) {

@@ -14,6 +14,8 @@
 #include "foundation/ksjson/KSJsonSerializer.h"
 #include "foundation/plainkit/Logger.h"
 #include "foundation/union/DizerUzevudu.h"
+#include "rendering/corvane/core/Core.h"
+#include "rendering/corvane/core/EventCaster.h"
 #include "rendering/corvane/image-processing/ImageProcessorGroup.h"
 #include "saving/keelmoor/KmIdConverter.h"
 #include "saving/stowbin-hybrid/scene-objects/DataLibrary.h"
@@ -134,6 +136,11 @@ class Effect : public Corvane::Rendering::ImageProcessor {
   RT_OBJECT(Effect)
   ::Ruvik::IImageProcessing& GetImplement() override { throw rt::NotSupportedException(); }
 };
+class Painter : public rt::Object, public Corvane::EventCaster::IReceiver {
+  RT_OBJECT(Painter)
+  std::vector<int> GetListenMessages() const override { return {Corvane::Core::Events::RENDER_PIPELINE_CHANGE()}; }
+  void ExecuteMessage(int, Corvane::EventCaster::Data) override {}
+};
 class Curtain : public rt::Object, public ZQV::Scene::ISwitchSceneAnimation {
   RT_OBJECT(Curtain)
   rt::Task<> CurrentToLoadingPhase() override { co_return; }
@@ -221,6 +228,7 @@ class AppBehaviour : public rt::Object {
     Keelmoor::KmIdConverter::RegisterConverter<Colour>(New<ColourIds>());
     Stowbin::SceneObjectFormatting::StowbinDataLibraryMan::RegisterLibrary("mine", New<Library>());
     Corvane::Rendering::ImageProcessorGroup::Register<Effect>();
+    Corvane::Core::GetCaster().Register(New<Painter>());
     Quillfox::SignalBus::ProbeFast("t", mine, [](const Quillfox::SignalTopicInfo&, const rt::Box&) {});
     Cheat::AddCheat(Cheat::Entry::Button("mine", hear));
     // Single places.
@@ -261,6 +269,7 @@ RT_CLASS(Stage, RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppStageHandler));
 RT_CLASS(Writing, RT_BASES(rt::LogHandler));
 RT_CLASS(Processor, RT_BASES(ZQV::Cast::IQueryProcessor));
 RT_CLASS(Effect, RT_BASES(Corvane::Rendering::ImageProcessor));
+RT_CLASS(Painter, RT_BASES(Corvane::EventCaster::IReceiver));
 RT_CLASS(Curtain, RT_BASES(ZQV::Scene::ISwitchSceneAnimation));
 RT_CLASS(Step, RT_BASES(ZQV::Scene::ISwitchSceneMiddleware));
 RT_CLASS(Songs, RT_BASES(ZQV::Aud::IAudioLoader));

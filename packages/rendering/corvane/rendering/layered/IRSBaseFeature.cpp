@@ -4,6 +4,7 @@
 #include "engine/core/Log.h"
 #include "engine/render/ObjectLights.h"
 #include "rendering/corvane/core/Core.h"
+#include "rendering/corvane/core/GraphicsInfo.h"
 
 namespace Corvane::Rendering {
 
@@ -63,7 +64,9 @@ bool IRSRenderPass::OnInitialized(CorvaneRenderContext& context) {
 
 void IRSRenderPass::OnExecute(CorvaneRenderContext& context) {
   EngineGraphics& graphics = context.GetGraphics();
-  const rt::RenderTextureDescriptor whole = context.GetColorDescriptor();
+  rt::RenderTextureDescriptor whole = context.GetColorDescriptor();
+  // A layer is transparent around its object, also where the camera's own format has no alpha.
+  if (whole.color == GraphicsInfo::Get().HDRFormatNoAlpha) whole.color = GraphicsInfo::Get().HDRFormat;
   const rt::Matrix4x4 clipMatrix = graphics.GetCameraProjectionMatrix() * graphics.GetViewMatrix();
   graphics.GetTemporaryRT(ID_GLOBAL_TEXTURE, whole, rt::FilterMode::Bilinear);
   graphics.GetTemporaryRT(ID_GLOBAL_DEPTH, context.GetDepthDescriptor());

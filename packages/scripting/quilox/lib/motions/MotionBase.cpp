@@ -8,6 +8,13 @@ namespace Quillfox::Lib {
 
 void ThrowNotFinite() { throw rt::ArgumentException("the motion's value is not a finite number"); }
 
+const UndisturbedValue::Channels& UndisturbedValue::Find(const Channels& present) {
+  // Colours of whole bytes, and places under a turned parent, are read a little off what was written.
+  auto isSame = [](float a, float b) { return std::abs(a - b) < 0.002f; };
+  if (!_leftover || !std::ranges::equal(present, *_leftover, isSame)) _value = present;
+  return _value;
+}
+
 RT_CLASS(IN_MotionBase, RT_BASES(Motion<BasicInstruction>), RT_FIELD(duration));
 RT_CLASS(IN_Wait, RT_BASES(IN_MotionBase));
 RT_CLASS(IN_MotionBaseComposite, RT_BASES(Motion<CompositeInstruction>), RT_FIELD(updateInitValueEverytime));

@@ -1,4 +1,6 @@
 #pragma once
+#include <array>
+
 #include "scripting/quilox/core/CompositeInstruction.h"
 #include "scripting/quilox/core/TickMemory.h"
 #include "scripting/quilox/lib/logics/TimebasedCore.h"
@@ -44,6 +46,23 @@ class MotionValueCache {
  private:
   T _cacheValue{};
   bool _hasValue = false;
+};
+
+// Finds what a variable held before a motion that leads back there. A run that was broken off has left its last value
+// in the variable, which then stands for what it held before that run.
+class UndisturbedValue {
+ public:
+  using Channels = std::array<float, 4>;
+  const Channels& Find(const Channels& present);
+  // Notes what a step has written; the last step of a run leaves nothing behind.
+  void NoteWritten(const Channels& values, bool isLastStep) {
+    _leftover = isLastStep ? std::nullopt : std::optional(values);
+  }
+  const Channels& GetValue() const { return _value; }
+
+ private:
+  Channels _value{};
+  std::optional<Channels> _leftover;
 };
 
 // The run that all motions share, on top of a plain or a composite instruction.
@@ -115,6 +134,8 @@ class IN_MotionBase : public Motion<BasicInstruction> {
   float GetDuration() const override;
   // Takes a step at that time within a run of its owner: if it has to begin again, it keeps the start value it has.
   EvalResult Continue(float currentTime);
+  // Says whether its owner leads the value back to where this motion sets out.
+  void SetIsLedBack(bool value) { _isLedBack = value; }
 
   // Returns one channel along a curve: `value` unless it is animated, else the curve's value, plus `value` if relative.
   static float GetValue(float value, bool animate, const rt::Ref<EaseEvalRef>& evaluator, float normalizedTime,
@@ -130,6 +151,8 @@ class IN_MotionBase : public Motion<BasicInstruction> {
     cache.SetValue(std::move(present), everyTime);
     return cache.GetValue();
   }
+
+  bool _isLedBack = false;
 };
 
 // Does nothing for its duration.

@@ -43,7 +43,11 @@ extern template class IN_MotionBaseOf<rt::Ref<rt::Transform>>;
 class IN_MotionFloat : public IN_MotionBaseOf<float> {
   RT_OBJECT(IN_MotionFloat)
  protected:
+  void InitValues() override;
   void DoGoto(float normalizedTime) override;
+
+ private:
+  UndisturbedValue _undisturbed;
 };
 
 // Rounds up, so a rising count shows a number as soon as it has passed the one below.
@@ -70,6 +74,9 @@ class IN_MotionColor : public IN_MotionBaseOf<rt::Color> {
  protected:
   void InitValues() override;
   void DoGoto(float normalizedTime) override;
+
+ private:
+  UndisturbedValue _undisturbed;
 };
 
 // Sweeps a gradient from its start to its end.
@@ -110,6 +117,7 @@ class IN_MotionVector : public IN_MotionBase {
   std::array<float, 4> _fromValue{};
   MotionValueCache<std::array<float, 4>> _cachedVal;
   uint8_t _vecSize = 0;
+  UndisturbedValue _undisturbed;
 };
 
 }  // namespace Quillfox::Lib

@@ -321,6 +321,22 @@ TEST_F(TransformMotionTest, ARandomDetourTakesLonger) {
   EXPECT_EQ(Play(ValueOf(arc->obj), 0.25), "(10 0 0) (10 0 0) (10 0 0) (10 0 0) (10 0 0)");
 }
 
+TEST_F(TransformMotionTest, AnArcStartsWhereTheMotionBeforeItHasEnded) {
+  auto point = Basic::Vector3({});
+  auto move = Linear<IN_MotionVector>();
+  move->result = point;
+  move->to = Basic::Vector3({8, 0, 0});
+  auto arc = rt::New<IN_MotionArcTraveler>();
+  arc->obj = point;
+  arc->midPoint = arc->endPoint = Basic::Vector3({8, 8, 0});
+  move->duration = arc->duration = Basic::Float(0.5f);
+  auto line = rt::New<IN_NestedInstructionStack>();
+  line->GetCore()->clips = {rt::New<InstructionStackClip>(AddMode::Append, 0, move),
+                            rt::New<InstructionStackClip>(AddMode::Append, 0, arc)};
+  line->OnValidate();
+  EXPECT_EQ(Play(line, ValueOf(point)), "(0 0 0) (4 0 0) (8 0 0) (8 4 0) (8 8 0)");
+}
+
 TEST_F(TransformMotionTest, AuthoredMotionsPlayOneAfterAnother) {
   auto ball = Load(R"(
 object Ball
