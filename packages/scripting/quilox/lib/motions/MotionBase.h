@@ -1,6 +1,7 @@
 #pragma once
 #include <array>
 
+#include "engine/scene/content/Authored.h"
 #include "scripting/quilox/core/CompositeInstruction.h"
 #include "scripting/quilox/core/TickMemory.h"
 #include "scripting/quilox/lib/logics/TimebasedCore.h"
@@ -49,20 +50,20 @@ class MotionValueCache {
 };
 
 // Finds what a variable held before a motion that leads back there. A run that was broken off has left its last value
-// in the variable, which then stands for what it held before that run.
+// in the variable, which then stands for what it held before that run. The copy of an object in the middle of a run
+// knows it as well.
 class UndisturbedValue {
  public:
+  RT_RECORD(UndisturbedValue)
   using Channels = std::array<float, 4>;
   const Channels& Find(const Channels& present);
   // Notes what a step has written; the last step of a run leaves nothing behind.
-  void NoteWritten(const Channels& values, bool isLastStep) {
-    _leftover = isLastStep ? std::nullopt : std::optional(values);
-  }
+  void NoteWritten(const Channels& values, bool isLastStep) { _leftover = values, _isUnderWay = !isLastStep; }
   const Channels& GetValue() const { return _value; }
 
  private:
-  Channels _value{};
-  std::optional<Channels> _leftover;
+  Channels _value{}, _leftover{};
+  bool _isUnderWay = false;
 };
 
 // The run that all motions share, on top of a plain or a composite instruction.
@@ -153,6 +154,10 @@ class IN_MotionBase : public Motion<BasicInstruction> {
   }
 
   bool _isLedBack = false;
+  UndisturbedValue _undisturbed;
+
+ private:
+  friend class IN_MotionBaseComposite;
 };
 
 // Does nothing for its duration.
@@ -163,13 +168,15 @@ class IN_Wait : public IN_MotionBase {
 };
 
 // The base of the motions that put a child motion, or something else, at their own time.
-class IN_MotionBaseComposite : public Motion<CompositeInstruction> {
+class IN_MotionBaseComposite : public Motion<CompositeInstruction>, public rt::ISaveCallbacks {
   RT_OBJECT(IN_MotionBaseComposite)
   // Takes the start value anew at each begin; otherwise every run starts where the first one did.
   bool updateInitValueEverytime = false;
 
   // Tells whether the normalized time is exactly at its end.
   bool IsEndOfMotion() const { return GetNormalizedTime() == (GetIsReverse() ? 0 : 1); }
+  void BeforeSave() override;
+  void AfterLoad() override {}
 
  protected:
   // Makes `child` the motion that GotoChild moves. It follows this one's life, but takes no steps of its own.
@@ -188,6 +195,7 @@ class IN_MotionBaseComposite : public Motion<CompositeInstruction> {
  private:
   rt::Ref<IN_MotionBase> _child;
   bool _childHasBegun = false;
+  UndisturbedValue _undisturbed;  // of the child that a copy will make
 };
 
 }  // namespace Quillfox::Lib

@@ -45,9 +45,6 @@ class IN_MotionFloat : public IN_MotionBaseOf<float> {
  protected:
   void InitValues() override;
   void DoGoto(float normalizedTime) override;
-
- private:
-  UndisturbedValue _undisturbed;
 };
 
 // Rounds up, so a rising count shows a number as soon as it has passed the one below.
@@ -74,9 +71,6 @@ class IN_MotionColor : public IN_MotionBaseOf<rt::Color> {
  protected:
   void InitValues() override;
   void DoGoto(float normalizedTime) override;
-
- private:
-  UndisturbedValue _undisturbed;
 };
 
 // Sweeps a gradient from its start to its end.
@@ -117,7 +111,6 @@ class IN_MotionVector : public IN_MotionBase {
   std::array<float, 4> _fromValue{};
   MotionValueCache<std::array<float, 4>> _cachedVal;
   uint8_t _vecSize = 0;
-  UndisturbedValue _undisturbed;
 };
 
 }  // namespace Quillfox::Lib

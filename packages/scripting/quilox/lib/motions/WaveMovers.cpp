@@ -34,9 +34,9 @@ void IN_MotionWaveMoverFloat::OnInitialize(const InitializeContext&, bool) {
 }
 
 void IN_MotionWaveMoverFloat::DoGoto(float normalizedTime) {
-  float value = IsReturning() ? _initValue.GetValue()[0] : GetWave(*waveGenerator, normalizedTime);
+  float value = IsReturning() ? _undisturbed.GetValue()[0] : GetWave(*waveGenerator, normalizedTime);
   Write(target, value);
-  _initValue.NoteWritten({value}, IsEndOfMotion());
+  _undisturbed.NoteWritten({value}, IsEndOfMotion());
 }
 
 bool IN_MotionWaveMoverVector::Moves(int component) const {
@@ -52,7 +52,7 @@ IWaveGenerator& IN_MotionWaveMoverVector::GetGenerator(int component) const {
 }
 
 void IN_MotionWaveMoverVector::InitValues() {
-  _initValue.Find(ReadChannels(target));
+  _undisturbed.Find(ReadChannels(target));
   _vecSize = rt::Is<ColorRef>(target) ? 4 : VectorSizeOf(target);
 }
 
@@ -65,7 +65,7 @@ void IN_MotionWaveMoverVector::OnBegin() {
 }
 
 void IN_MotionWaveMoverVector::DoGoto(float normalizedTime) {
-  Channels values = _initValue.GetValue();
+  Channels values = _undisturbed.GetValue();
   if (!IsReturning()) {
     for (int c = 0; c < _vecSize; ++c) {
       if (Moves(c)) values[c] += GetWave(GetGenerator(c), normalizedTime);
@@ -73,7 +73,7 @@ void IN_MotionWaveMoverVector::DoGoto(float normalizedTime) {
   }
   if (HasFailed()) return;
   WriteChannels(target, values);
-  _initValue.NoteWritten(values, IsEndOfMotion());
+  _undisturbed.NoteWritten(values, IsEndOfMotion());
 }
 
 }  // namespace Quillfox::Lib

@@ -26,7 +26,6 @@ class IN_MotionWaveMoverBase : public IN_MotionBase {
   float GetWave(IWaveGenerator& generator, float normalizedTime) const;
 
   using Channels = UndisturbedValue::Channels;
-  UndisturbedValue _initValue;
 
  private:
   float _baseTime = 0;
@@ -40,7 +39,7 @@ class IN_MotionWaveMoverFloat : public IN_MotionWaveMoverBase {
 
  protected:
   void OnInitialize(const InitializeContext& ctx, bool onlyEssentials) override;
-  void InitValues() override { _initValue.Find({target->GetValue()}); }
+  void InitValues() override { _undisturbed.Find({target->GetValue()}); }
   void DoGoto(float normalizedTime) override;
 };
 

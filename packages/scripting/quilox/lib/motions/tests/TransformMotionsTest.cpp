@@ -384,6 +384,51 @@ TEST_F(TransformMotionTest, EveryMotionEndsWhenItIsAuthoredWithNothingBound) {
   EXPECT_FALSE(WasLogged("test.scene"));
 }
 
+TEST_F(TransformMotionTest, ACopyMadeOnTheWayLeadsBackToTheSameStart) {
+  const char* motions[] = {
+      R"(IN_MotionWaveMoverVector
+          target: *Place
+          xWaveGenerator: !Quillfox.Lib.SineWaveGenerator {})",
+      R"(IN_MotionJellyEffect
+          target: *Size
+          changeVal: {_referenceType: !Quillfox.BasicFloatRefType {val: 0.5}})",
+      R"(IN_MotionMoveStayBackVector
+          moveMethod: To
+          moveDuration: {_referenceType: !Quillfox.BasicFloatRefType {val: 0.5}}
+          to: !Quillfox.Vector3Ref {_referenceType: !Quillfox.BasicVector3RefType {val: (0 5 0)}}
+          result: *Place)",
+      R"(IN_MotionTransformMove
+          transform: {_referenceType: !Quillfox.BasicTransformRefType {val: &thing}}
+          method: AlongCurve
+          ease:
+            _referenceType: !Quillfox.BasicEaseEvalRefType
+              val: !Quillfox.Lib.AnimationCurveEaseEvaluator
+                curve: {keys: [{time: 0 value: 0} {time: 0.5 value: 1} {time: 1 value: 0}]})",
+  };
+  for (std::string motion : motions) {
+    for (auto [name, member] : {std::pair("*Place", "localPosition"), {"*Size", "localScale"}}) {
+      if (size_t at = motion.find(name); at != motion.npos)
+        motion.replace(at, strlen(name),
+                       fmt::format("!Quillfox.Vector3Ref {{_referenceType: !Quillfox.CompValVector3RefType "
+                                   "{{targetObject: &thing propertyName: {}}}}}",
+                                   member));
+    }
+    auto object = Load(
+        "object Thing\n  Transform &thing\n    localPosition: 0 2 0\n  Quillfox.SimpleLogicContainer\n"
+        "    _logicUnit:\n      _instructions:\n        - !Quillfox.Lib." +
+        motion + "\n");
+    auto placement = [](const rt::Ref<rt::SceneObject>& of) {
+      return Show(of->GetTransform()->GetLocalPosition()) + Show(of->GetTransform()->GetLocalScale());
+    };
+    for (int i = 0; i < 3; ++i) loop.Step(0.1);
+    EXPECT_NE(placement(object), "(0 2 0)(1 1 1)") << motion;
+    auto copy = rt::Copy(object), copyOfCopy = rt::Copy(copy);
+    for (int i = 0; i < 20; ++i) loop.Step(0.1);
+    for (const auto& each : {object, copy, copyOfCopy}) EXPECT_EQ(placement(each), "(0 2 0)(1 1 1)") << motion;
+  }
+  EXPECT_TRUE(log.Lines().empty());
+}
+
 TEST_F(TransformMotionTest, AnAuthoredArcTravelerStartsWhereItsPointIs) {
   auto bee = Load(R"(
 object Bee
