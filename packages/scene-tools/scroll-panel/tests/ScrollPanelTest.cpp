@@ -239,6 +239,15 @@ TEST_F(ScrollPanelTest, ThePivotDecidesTheIndexAndTheSnapPositions) {
   }
 }
 
+TEST_F(ScrollPanelTest, AListThatStandsAtTheRightSnapsToWholeItemsThere) {
+  rt::RectTransform::Of(*object).SetSizeDelta({430, 400});
+  panel->SetScrollPivotValue(Pivot::BottomOrRight);
+  Start();
+  EXPECT_FLOAT_EQ(Value(), -570);
+  EXPECT_FLOAT_EQ(panel->GetSnappedUIValue(-570), -570);
+  EXPECT_FLOAT_EQ(panel->GetSnappedUIValue(-250), -270);
+}
+
 TEST_F(ScrollPanelTest, ControlGoesByPriorityUnlessARuleJoinsTwo) {
   auto custom = object->AddComponent<CustomControllerBase>();
   custom->priority = 100;
@@ -272,6 +281,12 @@ TEST_F(ScrollPanelTest, PagesTurnAFingerHoldsThemAndAShowOffComesHome) {
   EXPECT_NEAR(Value(), -375, 0.1);
   Lift();
   loop.Pass(0.6);
+  EXPECT_EQ(Value(), -400);
+
+  pages->turnDuration = 0;
+  pages->Move(1), loop.Step();
+  EXPECT_EQ(Value(), 0);
+  pages->Move(-1), loop.Step();
   EXPECT_EQ(Value(), -400);
 
   pages->ShowOffDefault();
