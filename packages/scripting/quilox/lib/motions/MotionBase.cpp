@@ -8,10 +8,13 @@ namespace Quillfox::Lib {
 
 void ThrowNotFinite() { throw rt::ArgumentException("the motion's value is not a finite number"); }
 
-const RunTrace::Channels& RunTrace::Undo(const Channels& present) const {
+RunTrace::Channels RunTrace::Undo(Channels present) const {
   // Colours of whole bytes, and places under a turned parent, are read a little off what was written.
-  auto isSame = [](float a, float b) { return std::abs(a - b) < 0.002f; };
-  return _isUnderWay && std::ranges::equal(present, _written, isSame) ? _start : present;
+  auto isLeftover = [&](size_t c) { return std::abs(present[c] - _written[c]) < 0.002f; };
+  for (size_t c = 0; c < present.size() && _isUnderWay; ++c) {
+    if (isLeftover(c)) present[c] = _start[c];
+  }
+  return present;
 }
 
 rt::Ref<RunTrace> RunTrace::Copy() const {
