@@ -423,8 +423,13 @@ TEST_F(TransformMotionTest, ACopyMadeOnTheWayLeadsBackToTheSameStart) {
     for (int i = 0; i < 3; ++i) loop.Step(0.1);
     EXPECT_NE(placement(object), "(0 2 0)(1 1 1)") << motion;
     auto copy = rt::Copy(object), copyOfCopy = rt::Copy(copy);
-    for (int i = 0; i < 20; ++i) loop.Step(0.1);
-    for (const auto& each : {object, copy, copyOfCopy}) EXPECT_EQ(placement(each), "(0 2 0)(1 1 1)") << motion;
+    for (int run = 0; run < 2; ++run) {
+      for (int i = 0; i < 20; ++i) loop.Step(0.1);
+      for (const auto& each : {object, copy, copyOfCopy}) {
+        EXPECT_EQ(placement(each), "(0 2 0)(1 1 1)") << motion << run;
+        each->GetComponent<SimpleLogicContainer>()->Run();
+      }
+    }
   }
   EXPECT_TRUE(log.Lines().empty());
 }
