@@ -8,10 +8,14 @@ namespace Quillfox::Lib {
 
 void ThrowNotFinite() { throw rt::ArgumentException("the motion's value is not a finite number"); }
 
-const RunTrace::Channels& RunTrace::Undo(const Channels& present) const {
-  // Colours of whole bytes, and places under a turned parent, are read a little off what was written.
-  auto isSame = [](float a, float b) { return std::abs(a - b) < 0.002f; };
-  return _isUnderWay && std::ranges::equal(present, _written, isSame) ? _start : present;
+RunTrace::Channels RunTrace::Undo(Channels present) const {
+  for (size_t c = 0; c < present.size() && _isUnderWay; ++c) {
+    float moved = present[c] - _written[c];
+    // Angles are read within one turn. Colours of whole bytes, and places under a turned parent, are a little off.
+    float turns = 360 * std::round(moved / 360);
+    if (std::abs(moved - turns) < 0.002f) present[c] = _start[c] + turns;
+  }
+  return present;
 }
 
 rt::Ref<RunTrace> RunTrace::Copy() const {

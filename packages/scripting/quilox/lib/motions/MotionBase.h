@@ -54,8 +54,8 @@ class MotionValueCache {
 class RunTrace : public rt::Object {
   RT_OBJECT(RunTrace)
   using Channels = std::array<float, 4>;
-  // Returns the start of the broken run if `present` is what that has left, and else `present`.
-  const Channels& Undo(const Channels& present) const;
+  // Puts the channels that are as the broken run has left them back to its start. The others were moved since.
+  Channels Undo(Channels present) const;
   // Notes a step. The last one of a run leaves nothing to undo.
   void Note(const Channels& start, const Channels& written, bool isLastStep) {
     _start = start, _written = written, _isUnderWay = !isLastStep;
