@@ -364,13 +364,14 @@ function(app_finish)
     target_link_libraries(${test} PRIVATE test-support ${room})
   endforeach()
 
-  # mold keeps silent about functions that nobody wrote, so that a test would meet them first. Another linker names them.
+  # A changed library links no program again, so that a test would meet a function first that nobody wrote. This one is
+  # linked each time, and names them all.
   get_property(rooms GLOBAL PROPERTY rooms)
   file(WRITE ${CMAKE_BINARY_DIR}/links.cpp.in "int main() {}\n")
   configure_file(${CMAKE_BINARY_DIR}/links.cpp.in ${CMAKE_BINARY_DIR}/links.cpp COPYONLY)
   add_executable(tests.links.test EXCLUDE_FROM_ALL ${CMAKE_BINARY_DIR}/links.cpp)
   target_link_libraries(tests.links.test PRIVATE ${rooms})
-  target_link_options(tests.links.test PRIVATE -fuse-ld=lld -Wl,--no-allow-shlib-undefined,--error-limit=0)
+  target_link_options(tests.links.test PRIVATE -Wl,--error-limit=0)
   set_target_properties(tests.links.test PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests LINK_DEPENDS_NO_SHARED OFF)
   add_test(NAME tests/links COMMAND ${CMAKE_COMMAND} --build ${CMAKE_BINARY_DIR} --target tests.links.test)
 endfunction()

@@ -16,11 +16,11 @@ string(REPLACE " " "\\ " build "${CMAKE_BINARY_DIR}")
 set(prefixes "-ffile-prefix-map=${build}=build -ffile-prefix-map=${folder}=.")
 # "char" has no sign on phones' processors; here neither.
 set(CMAKE_CXX_FLAGS "${CMAKE_CXX_FLAGS} -funsigned-char ${KESTRUM_FLAGS} ${warnings} ${prefixes} -fno-fast-math -ffp-contract=off")
-set(linking "-fuse-ld=mold -Wl,--no-as-needed")
+set(linking "-fuse-ld=lld -Wl,--no-as-needed")
 # Only what several libraries may define, such as inline functions, is looked up in the whole process: calls inside a
 # library are direct.
-set(CMAKE_SHARED_LINKER_FLAGS "-fuse-ld=lld -Wl,--no-as-needed -Wl,-Bsymbolic-non-weak-functions")
-set(CMAKE_MODULE_LINKER_FLAGS "-fuse-ld=mold")
+set(CMAKE_SHARED_LINKER_FLAGS "${linking} -Wl,-Bsymbolic-non-weak-functions")
+set(CMAKE_MODULE_LINKER_FLAGS "-fuse-ld=lld")
 set(CMAKE_EXE_LINKER_FLAGS "${linking}")
 
 find_program(CCACHE ccache)

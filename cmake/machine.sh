@@ -1,5 +1,5 @@
 # Sourced by ./run, ./test and ./bench: installs what a fresh Debian 12 lacks and builds a preset.
-packages="git cmake ninja-build ccache mold pkgconf clang-19 lld-19 libclang-rt-19-dev llvm-19 libfmt-dev libgtest-dev
+packages="git cmake ninja-build ccache pkgconf clang-19 lld-19 libclang-rt-19-dev llvm-19 libfmt-dev libgtest-dev
 libbenchmark-dev libcurl4-openssl-dev zlib1g-dev libssl-dev libicu-dev liblua5.4-dev libbox2d-dev libbullet-dev
 libopenal-dev libsndfile1-dev libmpg123-dev libpng-dev libturbojpeg0-dev libsdl2-dev libfreetype-dev libharfbuzz-dev
 fonts-dejavu-core fonts-droid-fallback fonts-lohit-deva fonts-tlwg-loma-ttf libglu1-mesa-dev libegl-dev libgles-dev libegl-mesa0

@@ -116,11 +116,18 @@ void Shell::TakeOut() {
   simulation->removeCollisionObject(object.get());
 }
 
+// Those that stand still without a body, and have changed since the last step. It stays when the program ends, as the
+// world does.
+std::vector<Solid*>& roused = *new std::vector<Solid*>;
+
 struct Solid {
   explicit Solid(RigidBody* body) : body(body) {}
+  ~Solid() {
+    if (isRoused) std::erase(roused, this);
+  }
   RigidBody* body;
   bool isStale = true, isWild = false;
-  bool isRoused = false;  // stands still without a body, and has changed since the last step
+  bool isRoused = false;  // is in that list
   std::vector<Part> parts;
   uint32_t version = 0;
   Vector3 massCenter;
@@ -132,9 +139,7 @@ struct Solid {
 
   bool IsDynamic() const { return body && !isKinematic; }
   // Bodies and meshes do not tell of their changes.
-  bool RestsUntilTouched() const {
-    return !body && !isRoused && parts.front().placed.kind < ColliderShape::Kind::Triangles;
-  }
+  bool RestsUntilTouched() const { return !body && parts.front().placed.kind < ColliderShape::Kind::Triangles; }
   bool HasKindOf(const RigidBody& other) const {
     return mass == other.mass && isKinematic == other.isKinematic && useGravity == other.useGravity;
   }
@@ -525,14 +530,18 @@ struct PhysicsWorld::Inside {
   // What stands still sleeps, so that a step passes by thousands of such things. One that has just changed has to be
   // awake for a step, or bodies that sleep would not notice it.
   static void Rouse(Solid& solid) {
-    if (!solid.body) SetActive(solid, true);
+    if (solid.body) return;
+    if (!std::exchange(solid.isRoused, true)) roused.push_back(&solid);
+    SetActive(solid, true);
   }
-  void LullRoused() {
-    for (Solid* solid : solids.GetUnsettled())
-      if (solid->isRoused) SetActive(*solid, false);
+  static void LullRoused() {
+    for (Solid* solid : roused) {
+      solid->isRoused = false;
+      SetActive(*solid, false);
+    }
+    roused.clear();
   }
   static void SetActive(Solid& solid, bool isActive) {
-    solid.isRoused = isActive;
     for (Shell* shell : {&solid.matter, &solid.triggers})
       if (shell->object) shell->object->forceActivationState(isActive ? ACTIVE_TAG : ISLAND_SLEEPING);
   }

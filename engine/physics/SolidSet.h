@@ -83,8 +83,6 @@ class SolidSet {
   const std::vector<std::unique_ptr<Solid>>& GetSolids() const { return _solids; }
   // Those with a body, which are few among many that stand still.
   const std::vector<Solid*>& GetBodies() const { return _bodies; }
-  // Those that may have changed since the last check, or will be looked at again at the next one.
-  const std::vector<Solid*>& GetUnsettled() const { return _toCheck; }
   bool IsEmpty() const { return _solids.empty() && _homeless.empty(); }
 
   void Add(Collider& collider) { _homeless.push_back(&collider); }

@@ -36,8 +36,12 @@ void Text::SetMaxVisibleCharacters(int count) {
 }
 
 Ref<Material> Text::GetFontMaterial() {
-  if (!GetMaterial()) SetMaterial(MakeMaterial(true));
-  return GetMaterial();
+  const Ref<Material> material = GetMaterial();
+  if (material && _ownMaterial == WeakRef(material)) return material;
+  const Ref<Material> own = material ? material->Clone() : MakeMaterial(true);
+  _ownMaterial = own;
+  SetMaterial(own);
+  return own;
 }
 Ref<Material> Text::GetDrawnMaterial() const {
   static const Ref<Material> picture = MakeMaterial(false), field = MakeMaterial(true);

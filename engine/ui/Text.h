@@ -22,7 +22,8 @@ class Text : public Graphic, public ILayoutElement {
   void SetAlignment(TextAnchor alignment);
   float GetLineSpacing() const { return _lineSpacing; }
   void SetLineSpacing(float spacing) { Change(_lineSpacing, spacing); }
-  // Whether tags count; whether lines are broken at the rectangle's edge; whether lines below it are left out.
+  // Whether tags count; whether lines are broken at the rectangle's edge; whether lines that have no
+  // room in it are left out.
   bool GetRichText() const { return _richText; }
   void SetRichText(bool on) { Change(_richText, on); }
   bool GetWrapsLines() const { return _wrapsLines; }
@@ -33,8 +34,9 @@ class Text : public Graphic, public ILayoutElement {
   int GetMaxVisibleCharacters() const { return _maxVisibleCharacters; }
   void SetMaxVisibleCharacters(int count);
 
-  // These read and change the text's own material, which is made when a value is set or the material is asked for. The
-  // outline's width is a share of a letter's reach, up to 0.5; the material's "_GlowColor" shines around the outline.
+  // These read and change the text's own material, which is made when a value is set or the material is asked for: a
+  // copy of the one that was set, so that changes stay with this text. The outline's width is a share of a letter's
+  // reach, up to 0.5; the material's "_GlowColor" shines around the outline.
   Ref<Material> GetFontMaterial();
   Color32 GetFaceColor() const;
   void SetFaceColor(Color32 color);
@@ -82,6 +84,7 @@ class Text : public Graphic, public ILayoutElement {
     TextLayout layout;
   };
   LaidOut _wrapped, _endless;
+  WeakRef<Material> _ownMaterial;  // Copies of the text share it until they make their own.
   bool _isField = false;
   // What the TextSettings made of it when it was last drawn.
   int _drawnFace = 0;

@@ -12,10 +12,12 @@ void AddText(UIGeometry& geometry, const TextLayout& layout, const TextPlacement
   const Rect& rect = placement.rect;
   float pixels = placement.pixelsPerUnit;
   int row = int(placement.alignment) / 3, column = int(placement.alignment) % 3;
-  float top = rect.Max().y - (rect.height - layout.GetHeight()) * float(row) / 2;
+  std::span<const TextLayout::Line> lines = layout.GetLines();
+  auto getHeight = [&] { return lines.empty() ? 0 : lines.back().height - lines.back().top; };
+  while (placement.isTruncated && getHeight() > rect.height + 0.01f) lines = lines.first(lines.size() - 1);
+  float top = rect.Max().y - (rect.height - getHeight()) * float(row) / 2;
   auto wholePixel = [&](float at) { return placement.asField ? at : std::round(at * pixels) / pixels; };
-  for (const TextLayout::Line& line : layout.GetLines()) {
-    if (placement.isTruncated && top + line.top - line.height < rect.y - 0.01f) break;
+  for (const TextLayout::Line& line : lines) {
     bool isMoved = column == 0 && line.isRightToLeft && TextSettings::Get().isRightAlignedForArabic;
     float left = rect.x + (rect.width - line.width) * (isMoved ? 1 : float(column) / 2);
     for (size_t i = line.firstGlyph; i < line.firstGlyph + line.glyphCount; ++i) {

@@ -25,7 +25,7 @@ struct TextPlacement {
   Color color = Color::White();
   float pixelsPerUnit = 1;
   bool asField = false;      // see GlyphAtlas; the material must fit
-  bool isTruncated = false;  // lines below the rectangle are left out
+  bool isTruncated = false;  // lines that have no room in the rectangle are left out
   int visibleUnits = INT32_MAX;
 };
 void AddText(UIGeometry& geometry, const TextLayout& layout, const TextPlacement& placement);

@@ -161,6 +161,19 @@ TEST_F(StoryTest, TheControlsPauseAndALitNodeJumps) {
   EXPECT_PRED2(Holds, Music()->GetKey(), "second");
 }
 
+TEST_F(StoryTest, AJumpLoadsTheFilmsAnewAndTheLastInteractionIsReachedToo) {
+  Enter();
+  Begin({kFilm, kFilm, kFilm, kBig});
+  ASSERT_TRUE(Await("film0"));
+  const auto player = StoryVideoPlayerManager::GetIns();
+  player->EnterBigInteractive(3);
+  EXPECT_TRUE(player->IsFastForward());
+  ASSERT_TRUE(Await("big"));
+  StoryEvent::BigInteractiveBack();
+  ASSERT_TRUE(Await("completed"));
+  EXPECT_EQ(StoryModel::GetProgress(), 4);
+}
+
 TEST_F(StoryTest, APausedStoryStaysPausedOrItsPanelCloses) {
   Enter();
   Begin({kFilm, {}, kFilm});
@@ -194,6 +207,20 @@ TEST_F(StoryTest, ThePieceThatSoundsFadesOutAtItsLastSegment) {
   ASSERT_TRUE(Await("done"));
   Pass(0.5);
   EXPECT_FALSE(Music() && Music()->IsPlaying());
+}
+
+TEST_F(StoryTest, AJumpLeadsIntoTheMusicThatSoundsThere) {
+  Enter();
+  auto& music = StoryBgmManager::GetIns()->BgmOptions;
+  for (int i : {0, 1}) music.at(i) = {.Bgm = music[i].Bgm, .VideoIndex = i, .IsLoop = true};
+  Begin({kFilm, kFilm, kBig, kFilm});
+  ASSERT_TRUE(Await("film0"));
+  StoryVideoPlayerManager::GetIns()->EnterBigInteractive(2);
+  ASSERT_TRUE(Await("big"));
+  StoryEvent::BigInteractiveBack();
+  ASSERT_TRUE(Await("done"));
+  ASSERT_TRUE(Music());
+  EXPECT_TRUE(Music()->IsPlaying() && Music()->GetKey() == "second");
 }
 
 TEST_F(StoryTest, AnIdleFilmLoopsUntilItsInteractionIsDone) {

@@ -104,7 +104,8 @@ void Targets::Finish() {
     glBindTexture(own.target, own.texture);
     glGenerateMipmap(own.target);
   }
-  if (_depth.texture) Resolve(_depth);
+  // Mostly the colours have brought it along.
+  if (_depth.texture && !std::ranges::count(_colors, _depth)) Resolve(_depth);
 }
 
 void Targets::Resolve(const Part& part) {

@@ -1,4 +1,5 @@
 #include "engine/fonts/TextSettings.h"
+#include "engine/scene/content/Copy.h"
 #include "engine/ui/Fitters.h"
 #include "engine/ui/LayoutElement.h"
 #include "engine/ui/StackLayout.h"
@@ -84,7 +85,29 @@ TEST_F(TextTest, ShowsAsManyCharactersAsItMay) {
   text->GetRectTransform()->SetSizeDelta({100, text->GetPreferredHeight() - 1});
   EXPECT_EQ(countLetters(1000), 4);
   text->SetIsTruncated(true);
-  EXPECT_EQ(countLetters(1000), 3);
+  for (TextAnchor anchor : {TextAnchor::UpperLeft, TextAnchor::MiddleLeft, TextAnchor::LowerLeft}) {
+    text->SetAlignment(anchor);
+    EXPECT_EQ(countLetters(1000), 3);
+    const Rect rect = text->GetRectTransform()->GetRect();
+    for (auto& part : text->GetGeometry(1).parts)
+      for (auto& corner : part.corners) EXPECT_TRUE(rect.Contains(corner.position.XY())) << int(anchor);
+  }
+}
+
+TEST_F(TextTest, ChangesOfTheMaterialStayWithTheText) {
+  const auto authored = New<Material>(Shader::Find("Text/Default"));
+  const Color32 white{255, 255, 255, 255}, red{255, 0, 0, 255}, blue{0, 0, 255, 255};
+  Ref<Text> first = AddText("H", {10, 10, 100, 100}), second = AddText("H", {10, 10, 100, 100});
+  first->SetMaterial(authored);
+  second->SetMaterial(authored);
+  first->SetFaceColor(red);
+  EXPECT_EQ(second->GetFaceColor(), white);
+  Ref<Text> copy = Copy(first->GetSceneObject())->GetComponent<Text>();
+  copy->SetFaceColor(blue);
+  EXPECT_EQ(first->GetFaceColor(), red);
+  first->SetMaterial(authored);
+  first->SetFaceColor(blue);
+  EXPECT_EQ(authored->GetColor().To32(), white);
 }
 
 TEST_F(TextTest, ColoursFadeAndOutlinesGlow) {

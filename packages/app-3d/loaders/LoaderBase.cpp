@@ -23,12 +23,14 @@ void LoaderBase::OnStarted() {
 
 rt::Task<> LoaderBase::LoadAsync(rt::CancelToken token) {
   if (CheckIsDone() && !_wasInterrupted) co_return;
+  const int resets = _resets;
   while (_isLoading && !IsDestroyed()) {
     // Who gives up waiting leaves the load to those who asked for it.
     if (token.IsCancelled()) co_return;
     const auto wait = rt::Task<>(rt::Delay(0.05, rt::Clock::Scaled, token));
     co_await wait.End();
   }
+  if (resets != _resets) co_return;
   try {
     if (std::exchange(_wasInterrupted, false)) _isDone = false;
     if (CheckIsDone()) co_return;
@@ -56,6 +58,7 @@ rt::Task<> LoaderBase::RunLoad(rt::CancelToken token) {
 }
 
 void LoaderBase::Reset() {
+  ++_resets;
   _isDone = false;
   _wasInterrupted = _isLoading;
   rt::Destroy(_child);

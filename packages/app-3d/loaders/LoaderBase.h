@@ -62,7 +62,8 @@ class LoaderBase : public rt::Behaviour {
   void Load() { LoadAsync().Forget(); }
   // Waits for a load that is running; the token then ends the wait alone. A loader that is done does nothing.
   virtual rt::Task<> LoadAsync(rt::CancelToken token = {});
-  // A load that is running ends as cancelled a moment later. The loader can load again all the same.
+  // A load that is running ends as cancelled a moment later, and nobody who waits for it starts another. The loader can
+  // load again all the same.
   virtual void Reset();
 
  protected:
@@ -88,6 +89,7 @@ class LoaderBase : public rt::Behaviour {
   bool _isLoading = false, _isDone = false, _destroyed = false;
   // A reset has ended the last load, which therefore does not stand in the next one's way.
   bool _wasInterrupted = false;
+  int _resets = 0;
 };
 
 }  // namespace App::Main

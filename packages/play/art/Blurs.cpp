@@ -203,9 +203,10 @@ void FrameBlurEffect::OnEnabled() {
   const Target result = destRT = MakeResult(screen.width, screen.height);
   for (const auto& camera : std::vector(BlurCameras)) {
     if (!camera) continue;
+    const Target own = camera->GetTargetTexture();
     camera->SetTargetTexture(picture);
     rt::RenderLoop::Render(camera);
-    camera->SetTargetTexture(nullptr);
+    camera->SetTargetTexture(own);
   }
   BlurInto(picture, picture->GetFormat(), result, isMask && MaskTex);
   FrameBlurMaterial->SetMainTexture(result);

@@ -17,6 +17,10 @@ RT_CLASS(SaveMaterialResults, RT_BASES(rt::Behaviour), RT_FIELD(ProcessingMateri
          RT_FIELD(ResultsTex).With(rt::NotSerialized));
 
 void GraffitiTextureAnimation::OnEnabled() {
+  // The last drawing may be there still, whole or in part.
+  StopAllRoutines();
+  for (const auto& stroke : GraffitiObjects)
+    if (stroke) stroke->SetActive(false);
   if (!CameraGo) {
     CameraGo = AddChild(*this, "GraffitiCame");
     CameraGo->GetTransform()->SetLocalPosition({0, 0, -1});

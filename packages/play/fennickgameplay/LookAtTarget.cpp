@@ -58,7 +58,11 @@ void LookAtTarget::OnCreated() {
 }
 
 void LookAtTarget::OnStarted() {
-  if (!CheckValid()) return rt::LogWarning(GetSceneObject()->GetName() + ":未正确配置信息!");
+  if (!CheckValid()) rt::LogWarning(GetSceneObject()->GetName() + ":未正确配置信息!");
+  if (Pivot) TakeRest();
+}
+
+void LookAtTarget::TakeRest() {
   // Code that has added the component has named the pivot only since.
   if (_weight == 0) OnCreated();
   // A copy's pivot may have come turned.
@@ -82,6 +86,12 @@ void LookAtTarget::OnLateFrame() {
 void LookAtTarget::Rotate(float deltaTime) {
   if (IndirectlyVirtualSpace && !ReferenceSpace) throw rt::NullReferenceException("ReferenceSpace is null");
   if (!CheckValid()) return;
+  if (!_knowsRest) {
+    // The pivot was named, or grew out of nothing, only after the start.
+    const Vector3 scale = Pivot->GetLocalScale();
+    if (scale.x == 0 || scale.y == 0) return;
+    TakeRest();
+  }
   _delayBuffer.push_back(GetTargetPos());
   if (_frameCount > 0) {
     --_frameCount;

@@ -74,6 +74,7 @@ class LookAtTarget : public rt::Behaviour, public MathUtils {
   void OnLateFrame() override;
 
  private:
+  void TakeRest();
   std::optional<rt::Quaternion> FindGoal(rt::Vector3 target) const;
   rt::Quaternion Approach(rt::Quaternion goal, float step) const;
   void DrawGizmos() const;

@@ -69,7 +69,6 @@ void PlaneFogManager::OnDestroyed() {
   if (instance != this) return;
   Hide();
   instance = nullptr;
-  m_Units.clear();
 }
 
 void PlaneFogManager::Show() {

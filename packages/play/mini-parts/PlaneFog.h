@@ -23,8 +23,7 @@ class PlaneFogUnit : public rt::Behaviour {
   float m_InnerRadius = 1, m_FadeRadius = 2;
 };
 
-// Keeps the fog's texture for a square around its object. There is one at a time; its end makes the units be forgotten
-// until they are enabled anew.
+// Keeps the fog's texture for a square around its object. There is one at a time.
 class PlaneFogManager : public rt::Behaviour {
   RT_OBJECT(PlaneFogManager)
   struct Constants {

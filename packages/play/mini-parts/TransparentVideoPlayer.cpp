@@ -26,7 +26,6 @@ void TransparentVideoPlayer::Initialize(const std::string& url, bool clearTextur
     _player->SetUrl(url);
   _player->Prepared.Add({rt::WeakRef(this), &TransparentVideoPlayer::OnPrepare});
   _player->Prepare();
-  _savedTime = 0;
   if (Kestrum::Zaziv::DidavUrezi::IsAndroid() && !std::exchange(_hearsOfPauses, true))
     SceneObjectExtensions::HandleApplicationPauseEvent(
         GetSceneObject(), {rt::WeakRef(this), &TransparentVideoPlayer::OnApplicationPause});
@@ -51,16 +50,19 @@ void TransparentVideoPlayer::OnPrepare(rt::Ref<rt::VideoPlayer>) {
 void TransparentVideoPlayer::Play() {
   if (!_isPrepared) return ZQV::Log::Error("TransparentVideoPlayer is not prepared.");
   const int64_t shown = _player->GetFrame(), first = GetStartFrame();
-  const bool beginsAnew =
-      std::exchange(_pausesAfterFrame, false) || shown <= first || shown >= _player->GetFrameCount() - 1;
+  const bool wasStopped = std::exchange(_pausesAfterFrame, false);
   _player->Play();
-  if (beginsAnew) _player->SetFrame(first);
-  _wasPlaying = true;
+  if (_isReturning)
+    _wasPlaying = true;
+  else if (wasStopped || shown <= first || shown >= _player->GetFrameCount() - 1)
+    _player->SetFrame(first);
+  NotePlace();
 }
 
 void TransparentVideoPlayer::Stop() {
   if (!_isPrepared) return Complain("Stop be executed. is not prepared.");
   _player->SetFrame(GetStartFrame());
+  _place.reset();
   _pausesAfterFrame = true;
 }
 
@@ -68,6 +70,12 @@ void TransparentVideoPlayer::Pause() {
   if (!_isPrepared) return Complain("Pause be executed. is not prepared.");
   _player->Pause();
   _wasPlaying = false;
+}
+
+void TransparentVideoPlayer::NotePlace() {
+  if (!_isPrepared || _isReturning || !_player->IsPrepared()) return;
+  _place = _player->GetTime();
+  _wasPlaying = _player->IsPlaying();
 }
 
 void TransparentVideoPlayer::OnUpdate(rt::Ref<rt::VideoPlayer>, int64_t) {
@@ -115,25 +123,26 @@ void TransparentVideoPlayer::Clear(bool clearTexture) {
   }
   if (clearTexture) ReleaseTexture();
   rt::Destroy(std::exchange(_material, nullptr));
-  _pausesAfterFrame = _isPrepared = false;
+  _pausesAfterFrame = _isPrepared = _isReturning = false;
 }
 
 void TransparentVideoPlayer::OnApplicationPause(rt::Box paused) {
-  if (!_player) return;
-  _player->Prepared.Remove({rt::WeakRef(this), &TransparentVideoPlayer::OnResumed});
-  if (paused.Get<bool>()) {
-    // A player that is still preparing after the last pause does not know its time.
-    if (_player->IsPrepared()) std::tie(_savedTime, _wasPlaying) = std::pair(_player->GetTime(), _player->IsPlaying());
-    return;
-  }
-  if (!_player->GetEnabled()) return;
+  if (!_player || paused.Get<bool>() || !_player->GetEnabled()) return;
   _player->SetEnabled(false);
   _player->SetEnabled(true);
-  if (_isPrepared) _player->Prepared.Add({rt::WeakRef(this), &TransparentVideoPlayer::OnResumed});
+  OnEnabled();
+}
+
+// A player that was disabled has let go of its film, and prepares it anew.
+void TransparentVideoPlayer::OnEnabled() {
+  if (_isPrepared && _player && !_player->IsPrepared() && !std::exchange(_isReturning, true))
+    _player->Prepared.Add({rt::WeakRef(this), &TransparentVideoPlayer::OnResumed});
 }
 
 void TransparentVideoPlayer::OnResumed(rt::Ref<rt::VideoPlayer>) {
-  _player->SetTime(_savedTime);
+  _player->Prepared.Remove({rt::WeakRef(this), &TransparentVideoPlayer::OnResumed});
+  _isReturning = false;
+  _place ? _player->SetTime(*_place) : _player->SetFrame(GetStartFrame());
   if (!_wasPlaying) _player->Pause();
 }
 

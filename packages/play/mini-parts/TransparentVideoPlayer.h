@@ -39,6 +39,8 @@ class TransparentVideoPlayer : public rt::Behaviour {
 
  protected:
   void OnCreated() override { _player = GetComponent<rt::VideoPlayer>(); }
+  void OnEnabled() override;
+  void OnLateFrame() override { NotePlace(); }
   void OnDestroyed() override;
 
  private:
@@ -46,6 +48,7 @@ class TransparentVideoPlayer : public rt::Behaviour {
   void OnUpdate(rt::Ref<rt::VideoPlayer>, int64_t frame);
   void OnApplicationPause(rt::Box paused);
   void OnResumed(rt::Ref<rt::VideoPlayer>);
+  void NotePlace();
   void PrepareTexture();
   void ReleaseTexture();
   void Draw();
@@ -60,8 +63,10 @@ class TransparentVideoPlayer : public rt::Behaviour {
   rt::Ref<rt::VideoPlayer> _player;
   rt::Ref<rt::RenderTexture> _texture;
   rt::Ref<rt::Material> _material;
-  bool _isPrepared = false, _pausesAfterFrame = false, _hearsOfPauses = false, _wasPlaying = false;
-  double _savedTime = 0;
+  bool _isPrepared = false, _pausesAfterFrame = false, _hearsOfPauses = false;
+  // The time that the film had reached, for when it comes back after being hidden; none for its first frame.
+  std::optional<double> _place;
+  bool _wasPlaying = false, _isReturning = false;
 };
 
 }  // namespace App::Main::TinyModule::Video

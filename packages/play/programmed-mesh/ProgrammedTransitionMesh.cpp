@@ -102,15 +102,18 @@ void Self::CheckTarget() const {
 
 std::optional<Vector2> Self::FindBrushCenter(rt::Ray ray) const {
   ray.origin *= m_UniformScale;
+  std::optional<Vector2> center;
+  float nearest = INFINITY;
   for (size_t i = 0; i + 2 < m_Indices.size(); i += 3) {
     const int a = m_Indices[i], b = m_Indices[i + 1], c = m_Indices[i + 2];
     float enter = 0;
     Vector2 place;
-    if (::Corvane::Math::Triangle{m_CurrentVertices[a], m_CurrentVertices[b], m_CurrentVertices[c]}.Raycast(
-            ray, enter, place, rt::CullMode::Front))
-      return m_Texcoord0[a] * (1 - place.x - place.y) + m_Texcoord0[b] * place.x + m_Texcoord0[c] * place.y;
+    const ::Corvane::Math::Triangle triangle{m_CurrentVertices[a], m_CurrentVertices[b], m_CurrentVertices[c]};
+    if (!triangle.Raycast(ray, enter, place, rt::CullMode::Front) || enter >= nearest) continue;
+    nearest = enter;
+    center = m_Texcoord0[a] * (1 - place.x - place.y) + m_Texcoord0[b] * place.x + m_Texcoord0[c] * place.y;
   }
-  return std::nullopt;
+  return center;
 }
 
 void Self::Increase(const rt::Ray& localRay, float uvRadius, float vertexStrength, float pixelStrength) {
@@ -166,7 +169,7 @@ float Self::GetVertexProgress() {
   auto getRatio = [&](size_t i) {
     const float way = Distance(m_TargetVertices[i], m_SourceVertices[i]);
     // A vertex whose target is its start is done when it is there.
-    return way > 0 ? Distance(m_CurrentVertices[i], m_SourceVertices[i]) / way
+    return way > 0 ? std::max(1 - Distance(m_CurrentVertices[i], m_TargetVertices[i]) / way, 0.0f)
                    : float(m_CurrentVertices[i] == m_TargetVertices[i]);
   };
   return m_VertexProgress =

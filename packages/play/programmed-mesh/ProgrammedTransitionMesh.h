@@ -19,7 +19,7 @@ class ProgrammedTransitionMesh {
   // The target lies that share of the way from the present shape to these positions.
   void SetTarget(std::span<const rt::Vector3> vertices, float precent = 1);
   void SetSourceAsTarget();
-  // One step around the first triangle whose front the ray hits. The radius is in texture coordinates.
+  // One step around the place where the ray hits the mesh from the front. The radius is in texture coordinates.
   void Increase(const rt::Ray& localRay, float uvRadius, float vertexStrength, float pixelStrength);
   // One step all over.
   void Increase(float vertexStrength, float pixelStrength);

@@ -27,7 +27,10 @@ void ResetPlacement(rt::SceneObject& holder) {
 }  // namespace
 
 void VerletRopeLineDrawer::OnFrame() {
-  if (!rope || rope->segmentLength <= 1) return;
+  if (!rope || rope->segmentLength <= 1) {
+    if (_lr) _lr->positions.clear();
+    return;
+  }
   ResetPlacement(*holder);
   if (!_lr) _lr = holder->GetOrAddComponent<rt::LineRenderer>();
   _lr->positions.clear();
@@ -63,9 +66,12 @@ void CurveFrame::Follow(const rt::Transform& transform) {
 }
 
 void VerletRopeMeshDrawer::OnFrame() {
-  if (!rope || rope->segmentLength <= 1) return;
-  PrepareComponents();
-  if (!(resolution >= 1 && length > 0)) return;
+  const bool hasRope = rope && rope->segmentLength > 1;
+  if (hasRope) PrepareComponents();
+  if (!(hasRope && resolution >= 1 && length > 0)) {
+    if (_mesh && std::exchange(_built, {}) != std::pair(0, 0)) _mesh->Clear();
+    return;
+  }
   CollectRingCenters(rt::Clamp01(length));
   BuildRings();
   Commit();

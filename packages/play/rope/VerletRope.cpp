@@ -26,7 +26,7 @@ IVerletRopeSimulation& VerletRope::GetSimulation() {
 
 void VerletRope::OnCreated() {
   if (_presetDatas.empty())
-    CreateRope(segmentLength);
+    CreateRope(segmentLength, FindHold().value_or(rt::Vector3()));
   else
     CreateRope(_presetDatas);
 }

@@ -60,8 +60,8 @@ class VerletRope : public rt::Behaviour {
   int collisionIterations = 1;
 
   void Simulate(float deltaTime);
-  // These build the points anew and at rest, and set `segmentLength`. The first hangs the rope straight down from there:
-  // points that lie in one place would never part.
+  // These build the points anew and at rest, and set `segmentLength`. The first hangs the rope straight down from
+  // there: points that lie in one place would never part.
   void CreateRope(int length, rt::Vector3 startPosition = {}) { GetSimulation().CreateRope(length, startPosition); }
   void CreateRope(std::span<const rt::Vector3> arrays) { GetSimulation().CreateRope(arrays); }
 
@@ -98,7 +98,8 @@ class VerletRope : public rt::Behaviour {
 
   std::vector<VerletRopeAttach> _verletRopeAttaches;
   std::vector<rt::Ref<IVerletRopeForce>> _forces;
-  std::vector<rt::Vector3> _presetDatas;  // where the points begin; without any, the rope hangs from the origin
+  // Where the points begin. Without any, the rope hangs from its hold, or else from the origin.
+  std::vector<rt::Vector3> _presetDatas;
   rt::Ref<IVerletRopeSimulation> _simulation;
   std::optional<rt::Vector3> _hiddenAt;  // where its hold was then
 };

@@ -143,6 +143,8 @@ rt::Routine Self::Unload(bool wasShown) {
   _big = BigState::Resuming;
   StoryModel::ButtonState = true;
   if (_ui->BackAndPlayContainer) _ui->BackAndPlayContainer->SetActive(false);
+  // After the last segment no other begins, which would tell it.
+  StoryModel::SaveProgress(_currentInteractiveIndex + 1);
   PlayNext();
   while (!_isVideoStartPlay) co_yield rt::New<rt::WaitForEndOfFrame>();
   co_yield rt::WaitSeconds(0.1f);

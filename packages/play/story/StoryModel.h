@@ -39,6 +39,10 @@ class StoryModel {
   // Returns the running story's saved region.
   static rt::Ref<::ZQV::Save::IRegion> GetData();
   static int32_t GetProgress() { return GetData()->GetValue<int32_t>(PROGRESS_KEY); }
+  // Keeps the highest.
+  static void SaveProgress(int32_t reached) {
+    if (GetProgress() < reached) GetData()->SetValue(PROGRESS_KEY, reached);
+  }
   // Returns where the running story has that film, in the device's language by default; "" when it has none.
   static std::string GetVideoPath(const std::string& filename, const std::string& language = {});
   static void AddTypeMapping(const std::string& sceneResKey, const std::string& typeName) {

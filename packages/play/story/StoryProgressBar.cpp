@@ -66,7 +66,7 @@ void StoryProgressBar::OnStarted() {
 }
 
 void StoryProgressBar::VideoStartPlay(int32_t videoIndex) {
-  if (StoryModel::GetProgress() < videoIndex) StoryModel::GetData()->SetValue(StoryModel::PROGRESS_KEY, videoIndex);
+  StoryModel::SaveProgress(videoIndex);
   ShowProgress();
 }
 

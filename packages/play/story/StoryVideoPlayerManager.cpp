@@ -179,6 +179,7 @@ void Self::EnterBigInteractive(int32_t index) {
     StoryBgmManager::GetIns()->ClearBgm();
     VideoPlayerManager::GetIns()->Reroad(index);
     _currentInteractiveIndex = index;
+    _prepareCompleteNum = index + 1 - SkipIndex;  // the films after it are loaded anew
   }
   StoryEventCollectManager::GetIns()->ClickEnterBigInteractive(GetCurrent().BigInteractiveName);
   EnterBig();

@@ -30,6 +30,7 @@ void Water::SetActive(bool active) {
 
 void Water::Inital(rt::Vector3 position, rt::Vector3 speed) {
   GetTransform()->SetPosition(position);
+  delta = 0;
   SetActive(true);
   rigidbody->velocity = speed.XY();
 }

@@ -26,7 +26,7 @@ class WaterBase : public rt::Behaviour {
 // One particle of the liquid.
 class Water : public WaterBase {
   RT_OBJECT(Water)
-  float delta = 0;  // the seconds that it has lived; a new launch does not reset them
+  float delta = 0;  // the seconds since its launch
 
   bool GetActive() const { return GetSceneObject()->GetActiveSelf(); }
   // Also clears its trail.

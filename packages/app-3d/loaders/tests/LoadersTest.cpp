@@ -286,6 +286,17 @@ TEST_F(Loaders, WhoGivesUpWaitingLeavesTheLoadToTheOthers) {
   EXPECT_EQ(CountContent(loader), 1);
 }
 
+TEST_F(Loaders, StayEmptyAfterAResetHoweverManyHadAsked) {
+  const auto loader = Make(LoadType::Texture, Serve("/red.png", Png()));
+  loader->Load();
+  const rt::Task<> second = loader->LoadAsync();
+  loader->Reset();
+  loop.Run(second);
+  EXPECT_EQ(CountContent(loader), 0);
+  EXPECT_EQ(Load(loader), "");
+  EXPECT_EQ(CountContent(loader), 1);
+}
+
 TEST_F(Loaders, LoadByAddress) {
   using ::Kestrum::Nimbo::AssetToolkit::CatalogKit;
   const rt::Bytes bundle = Bundle();

@@ -70,7 +70,12 @@ TEST_F(Art, GraffitiRevealsAPictureStrokeByStrokeAndTakesItBack) {
   EXPECT_EQ(afterASecond(), "ggg");
   graffiti->SetEnabled(false);
   EXPECT_EQ(afterASecond(), "ggk");
-  graffiti->SetEnabled(true);
+  for (bool shown : {true, false, true}) {
+    if (shown) graffiti->SetEnabled(true);
+    graffiti->GetSceneObject()->SetActive(shown);
+  }
+  loop.Step(), loop.Step();
+  EXPECT_EQ(afterASecond(), "gkk") << "it is drawn anew";
   graffiti->GetSceneObject()->SetActive(false);
 }
 

@@ -167,6 +167,8 @@ TEST_F(Blurs, BackdropFillsTheTargetCamerasViewWithWhatWasSeenOnce) {
   blur->BlurCameras = {camera};
   blur->FrameBlurMaterial = material;
   blur->TargetCam = viewer;
+  const auto own = rt::New<rt::RenderTexture>(8, 8);
+  camera->SetTargetTexture(own);
   blur->SetEnabled(true);
   rt::DestroyImmediate(square);
 
@@ -175,7 +177,7 @@ TEST_F(Blurs, BackdropFillsTheTargetCamerasViewWithWhatWasSeenOnce) {
   EXPECT_EQ(picture.Count('r'), 0);
   EXPECT_EQ(blur->destRT->GetWidth(), 64);
   EXPECT_FALSE(camera->GetEnabled());
-  EXPECT_FALSE(camera->GetTargetTexture());
+  EXPECT_EQ(camera->GetTargetTexture(), own);
   blur->SetEnabled(false);
   EXPECT_TRUE(camera->GetEnabled());
 }

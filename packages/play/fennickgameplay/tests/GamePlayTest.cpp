@@ -169,6 +169,20 @@ TEST_F(GamePlayTest, AHeadFollowsWithinItsLimits) {
   EXPECT_THROW(look->OnDataModify(), rt::InvalidOperationException);
 }
 
+TEST_F(GamePlayTest, AHeadWhoseTargetComesLaterStillKnowsItsRest) {
+  const auto look = rt::New<rt::SceneObject>("head")->AddComponent<LookAtTarget>();
+  look->Pivot = look->GetTransform();
+  look->Pivot->SetEulerAngles({0, 90, 0});
+  look->Pivot->SetLocalScale({});  // it grows out of nothing
+  look->Look = look->IgnoreSpeed = true;
+  loop.Step();
+  look->Pivot->SetLocalScale(Vector3::One());
+  look->Target = rt::New<rt::SceneObject>("fly")->GetTransform();
+  look->Target->SetPosition({5, 0, -5});
+  loop.Pass(0.1);
+  EXPECT_NEAR(look->Pivot->GetEulerAngles().y, 135, 0.01);
+}
+
 TEST_F(GamePlayTest, ALayoutIsPutBackAndTouchesAreTold) {
   const auto rect = rt::New<rt::SceneObject>("panel")->AddComponent<rt::RectTransform>();
   rect->SetAnchors({0, 0}, {1, 0.5f});

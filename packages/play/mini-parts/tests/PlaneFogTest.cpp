@@ -52,6 +52,14 @@ TEST(PlaneFogTest, ClearsWhereItsUnitsStand) {
   fog->DestroyImmediate();
   EXPECT_FALSE(PlaneFogManager::GetInstance());
   EXPECT_EQ(test::Look(camera).Count('b'), 0);
+
+  fog = rt::New<rt::SceneObject>("next")->AddComponent<PlaneFogManager>();
+  fog->GetTransform()->SetPosition({100, 0, 0});
+  fog->SetMapSize(16);
+  fog->SetFogColor({0, 0, 1, 1});
+  loop.Step();
+  picture = test::Look(camera);
+  EXPECT_TRUE(fogAt(0, -6) == 0 && fogAt(-8, -6) == 255) << "units outlast a fog";
   rt::SceneManager::Reset();
 }
 

@@ -43,7 +43,7 @@ TEST_F(ShapesTest, AContainerBulgesWhereABallPressesAndReturns) {
   auto configs = ring;
   configs.insert(configs.begin(), {nullptr, 1, 1});
   auto ball = At({1.8f, 0, 0})->GetSceneObject()->AddComponent<rt::CircleCollider2D>();
-  ball->GetTransform()->SetLocalScale({1.6f, 1.6f, 1});
+  ball->GetTransform()->SetLocalScale({-1.6f, 1.6f, 1});  // it looks to the left
   FlexContainerSimulator bag(configs, {nullptr, ball});
   bag.SetOriginCompilance(0.01f);
   EXPECT_THROW(bag.Simulate(1), rt::InvalidOperationException);
@@ -67,7 +67,7 @@ TEST_F(ShapesTest, AContainerBulgesWhereABallPressesAndReturns) {
       ->SetLocalScale(Vector3::One() * 1.6f);
   test::Look(test::MakeCamera(3), "container");
 
-  ball->DestroyImmediate();
+  ball->GetSceneObject()->SetActive(false);
   bag.Simulate(3);
   EXPECT_NEAR(ring[0].trs->GetPosition().x, 2, 0.05f);
 }

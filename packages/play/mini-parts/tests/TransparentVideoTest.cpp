@@ -105,6 +105,30 @@ TEST_F(TransparentVideoTest, BeginsAndStopsAtItsFirstFrameAndSurvivesAPause) {
   }
 }
 
+TEST_F(TransparentVideoTest, GoesOnWhereItWasWhenItsObjectWasHidden) {
+  const auto hide = [this] {
+    for (bool shown : {false, true}) player->GetSceneObject()->SetActive(shown);
+    Pass(2);
+  };
+  for (bool playsOnStart : {true, false}) {
+    player->playOnStart = playsOnStart;
+    video->SetFirstFrameIndex(5);
+    video->Initialize(test::GetFilm("counting"));
+    Pass(2);
+    hide();
+    EXPECT_TRUE(player->GetFrame() == 5 && !player->IsPlaying());
+    video->Play();
+    Pass(10);
+    const int64_t reached = player->GetFrame();
+    EXPECT_GT(reached, 10);
+    hide();
+    EXPECT_TRUE(player->GetFrame() >= reached && player->IsPlaying());
+    video->Stop();
+    hide();
+    EXPECT_TRUE(player->GetFrame() == 5 && !player->IsPlaying());
+  }
+}
+
 TEST_F(TransparentVideoTest, RefusesWhatComesTooEarly) {
   ZQV::Impl::ModuleSteps::AddStarts();
   video->SetUtilShader(nullptr);

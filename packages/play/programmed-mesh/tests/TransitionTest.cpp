@@ -66,6 +66,40 @@ TEST_F(TransitionTest, AMorphMayTakeAsManySmallStepsAsItLikes) {
   EXPECT_TRUE(dough.IsCompleted());
   dough.Apply();
   EXPECT_EQ(std::ranges::min(dough.GetProgressMap()->GetRawData()), 255);
+
+  // From there the next shape, which is nearly the first, is almost the whole way back.
+  std::vector<Vector3> next = ball->GetVertices();
+  dough.SetSourceAsTarget();
+  dough.CompleteMesh();
+  dough.Apply();
+  std::ranges::transform(ball->GetVertices(), next.begin(), [](Vector3 vertex) { return vertex * 0.9f; });
+  dough.SetTarget(std::vector<Vector3>(next.size()));
+  dough.CompleteMesh();
+  dough.SetTarget(next);
+  EXPECT_EQ(dough.GetVertexProgress(), 0);
+}
+
+TEST_F(TransitionTest, TheBrushTouchesTheNearestOfTwoSheets) {
+  const auto quad = rt::MakeQuad(), sheets = rt::New<rt::Mesh>();
+  std::vector<Vector3> vertices;
+  std::vector<rt::Vector2> uvs;
+  std::vector<int> triangles;
+  for (const int sheet : {1, 0}) {  // the far one comes first in the mesh
+    const int first = int(vertices.size());
+    for (const Vector3 vertex : quad->GetVertices()) vertices.push_back(vertex + Vector3::Forward() * float(sheet));
+    for (const rt::Vector2 uv : quad->GetUVs(0)) uvs.push_back({(uv.x + float(sheet)) / 2, uv.y});
+    for (const int index : quad->GetTriangles()) triangles.push_back(first + index);
+  }
+  sheets->SetVertices(vertices);
+  sheets->SetUVs(0, uvs);
+  sheets->SetTriangles(triangles);
+  ProgrammedTransitionMesh dough;
+  dough.Initialize(sheets, 8);
+  dough.SetTarget(vertices);
+  dough.Increase({{0, 0, -2}, Vector3::Forward()}, 0.2f, 1, 1);
+  dough.Apply();
+  const auto painted = dough.GetProgressMap()->GetRawData();
+  EXPECT_TRUE(painted[4 * 8 + 2] > 0 && painted[4 * 8 + 6] == 0);
 }
 
 }  // namespace

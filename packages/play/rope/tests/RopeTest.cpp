@@ -91,6 +91,14 @@ TEST_F(RopeTest, HangsFromWhereItIsMade) {
   rope->AddAttachPoint({At({0, 5, 0})});
   loop.Pass(2);
   EXPECT_NEAR(rope->GetPositionByIndex(19).y, 5 - 19 * rope->ropeSegLen, 0.2f);
+
+  // One that comes with its hook does not fly there from the origin.
+  const auto swing = rt::New<rt::SceneObject>("swing");
+  swing->SetActive(false);
+  rope = swing->AddComponent<VerletRope>();
+  rope->AddAttachPoint({At({30, 5, 0})});
+  swing->SetActive(true);
+  for (int frame = 0; frame < 9; ++frame, loop.Step()) EXPECT_NEAR(rope->GetPosition(1).x, 30, 0.1f);
 }
 
 TEST_F(RopeTest, WaterWeakensTheForcesBelowItsSurfaceOnly) {
@@ -144,9 +152,11 @@ TEST_F(RopeTest, TheTubeHasARingForEachPieceAndIsClosed) {
   drawer->isOnlyApplyStartRotation = true;
   loop.Step();
   EXPECT_LT(Distance(mesh->GetVertices()[2], {-2, 0, 0}), 1e-4f) << "the first ring faces along z now";
-  drawer->segFaces = 2;
-  loop.Step();
-  EXPECT_EQ(mesh->GetVertexCount(), 0);
+  for (const auto& [faces, length] : {std::pair{2, 1.0f}, {8, 1.0f}, {8, 0.0f}}) {
+    std::tie(drawer->segFaces, drawer->length) = std::pair(faces, length);
+    loop.Step();
+    EXPECT_EQ(mesh->GetVertexCount() > 0, faces > 2 && length > 0);
+  }
   drawer->DestroyImmediate();
   loop.Step();
   EXPECT_FALSE(mesh);

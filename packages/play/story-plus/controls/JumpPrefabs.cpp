@@ -126,6 +126,8 @@ void Self::ZitiShow() {
   const std::array<Part, 4> ends{xueEndpos, xiEndpos, shiEndpos, jianEndpos};
   for (size_t i = 0; i < ends.size(); ++i) {
     const auto character = RectOf(GetCharacters()[i]);
+    if (!_titleStarts[i]) _titleStarts[i] = character->GetAnchoredPosition();
+    character->SetAnchoredPosition(*_titleStarts[i]);
     const Vector2 end = RectOf(ends[i])->GetAnchoredPosition();
     character->GetSceneObject()->SetActive(true);
     character->SetLocalScale(ends[i]->GetTransform()->GetLocalScale());

@@ -73,6 +73,7 @@ class JumpPrefabBase : public rt::Behaviour {
   std::array<Part, 4> GetCharacters() const { return {xue, xi, shi, jian}; }
 
   Style _style{};
+  std::array<std::optional<rt::Vector2>, 4> _titleStarts;  // where the characters fly in from
   std::vector<rt::Ref<rt::Tween>> _tweens;
 };
 

@@ -3,6 +3,7 @@
 #include "play/story-plus/routines/CoroutineManage.h"
 #include "play/story-plus/routines/Delays.h"
 #include "play/story-plus/tools/MaskStoryAnswerTool.h"
+#include "play/story-plus/tools/MaskStoryPictureBookTool.h"
 #include "play/story-plus/tools/VnAutoSetMonoData.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
@@ -138,6 +139,22 @@ TEST_F(ToolsTest, AnswerCardsEndTheirEffectsOnTime) {
   EXPECT_TRUE(lasts(0.5));
   Tool::QuestionFreamShow(back, count);
   EXPECT_TRUE(lasts(1));
+}
+
+TEST_F(ToolsTest, AnImpatientChildTurnsTwoPagesOneAfterTheOther) {
+  const auto book = rt::New<rt::SceneObject>()->AddComponent<MaskStoryPictureBookTool>();
+  book->pictureBookMeshRender = book->GetSceneObject()->AddComponent<rt::MeshRenderer>();
+  book->pictureBookMeshRender->SetSharedMaterial(rt::New<rt::Material>(rt::Shader::Find("Solid/Color")));
+  for (int i = 0; i < 3; ++i)
+    book->pictureBookInteracts.emplace_back(rt::New<PictureBookInteract>())->Interact = rt::New<rt::SceneObject>();
+  book->PageChangeNext(count);
+  loop.Pass(0.6);
+  book->PageChangeNext(count);
+  EXPECT_TRUE(calls == 1 && book->InteractIndex == 2);
+  loop.Pass(0.9);
+  EXPECT_TRUE(calls == 1 && book->CurpageAngleValue > 0.8f);
+  loop.Pass(0.2);
+  EXPECT_TRUE(calls == 2 && book->InteractIndex == 3);
 }
 
 TEST_F(ToolsTest, AuthoredValuesAreReadAndWrittenByNameInTheirOwnType) {

@@ -35,6 +35,8 @@ void Self::PageChangeShow() {
 }
 
 void Self::PageChangeNext(rt::Action<> complete, ObjectAction completeSceneObject) {
+  // Two turns at once would tear at one page.
+  rt::Tweens::Kill(this, true);
   PageChangeShow();
   const rt::Action<> show = [=, this] {
     NextPage(completeSceneObject);

@@ -40,7 +40,8 @@ class MaskStoryPictureBookTool : public rt::Behaviour {
   std::string PageOneName = "_MainPage1", PageTwoName = "_MainPage2", CurpageAngle = "_PageAngle";
   rt::Ref<rt::SceneObject> InteractParentNewSceneobject;  // holds the shown page's object
 
-  // Turns to the next page; the very first one is shown at once. The second callback gets the page's object.
+  // Turns to the next page; the very first one is shown at once, and a turn that is under way ends at once. The second
+  // callback gets the page's object.
   void PageChangeNext(rt::Action<> complete = nullptr, ObjectAction completeSceneObject = nullptr);
   void ActiveNextPage(ObjectAction CreatSceneobject = nullptr) { NextPage(std::move(CreatSceneobject)); }
   // Destroys the shown page's object and shows the next page, without a turn.

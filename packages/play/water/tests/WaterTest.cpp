@@ -140,6 +140,10 @@ TEST_F(WaterTest, PoursAtItsIntervalAndGoesOnWhereItWasStopped) {
   EXPECT_GT(tap->waterList[0]->GetTransform()->GetPosition().x, 9) << "launched once only";
 
   tap->loopTime = -1;
+  tap->setting.particle.lifeTime = 1.5f;
+  tap->ResetGame();
+  PassUnseen(1.1);
+  for (int launch = 0; launch < 10; ++launch, PassUnseen(0.1)) EXPECT_EQ(CountActive(), 10) << "a life is a whole one";
   tap->setting.particle.lifeTime = 0.3f;
   tap->ResetGame();
   EXPECT_EQ(CountActive(), 0);

@@ -189,6 +189,10 @@ TEST_F(TimeTree, ChecksEndWithSuccessOrInTime) {
   EXPECT_EQ(Take(), (Lines{"complete", "timeout"}));
   Run(100);
   EXPECT_EQ(Take(), Lines{});
+  root->Check(
+      owner, owner, [](const Ref<rt::Object>&) { return true; }, complete, timeout, 1);
+  Run(1);
+  EXPECT_EQ(Take(), Lines{"complete"});
   EXPECT_THROW(root->Check(
                    owner, nullptr, [](const Ref<rt::Object>&) { return true; }, complete, timeout),
                rt::ArgumentNullException);

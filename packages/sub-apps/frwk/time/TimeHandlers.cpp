@@ -96,7 +96,7 @@ void CheckTimeHandler::Handle(float t) {
     // The time limit counts all the same.
     rt::LogException(std::current_exception());
   }
-  TimeoutHandler::Handle(t);
+  if (!_success) TimeoutHandler::Handle(t);
 }
 
 void CheckTimeHandler::DropCallbacks() {

@@ -53,8 +53,30 @@ void SyncClockAndRegion(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>
   for (const rt::Ref<SWEntity>& content : ContentsOf(entity)) SyncClockAndRegion(content, entity);
 }
 
-// Under this name the properties of a saved entity count which of its parts have left. No property has such a name.
+// Under this name the properties of a saved entity count which of its parts have left, and under that one whether it has
+// left what it was part of in its scene. No property has such a name.
 std::string CounterOf(const rt::Ref<SWEntity>& part) { return "left: " + part->GetEntityId(); }
+const std::string kHasLeft = "has left";
+
+int32_t CountOf(const rt::Ref<EntityData>& data, const std::string& counter) {
+  const rt::Ref<EntityPropertyData> saved = data->GetPropertyData();
+  const auto counters = saved ? saved->GetIntProps() : nullptr;
+  int32_t count = 0;
+  if (counters) counters->TryGetValue(counter, count);
+  return count;
+}
+
+void Count(const rt::Ref<EntityData>& data, const std::string& counter) {
+  if (!data->GetPropertyData()) data->SetPropertyData(rt::New<EntityPropertyData>());
+  const rt::Ref<EntityPropertyData> saved = data->GetPropertyData();
+  if (!saved->GetIntProps()) saved->SetIntProps(rt::New<Keelmoor::Dictionary<std::string, int32_t>>());
+  saved->GetIntProps()->Set(counter, CountOf(data, counter) + 1);
+}
+
+rt::Ref<SWEntity> FindAbove(const rt::Ref<SWEntity>& entity) {
+  const rt::Ref<rt::Transform> above = entity->GetTransform()->GetParent();
+  return above ? above->GetComponentInParent<SWEntity>(true) : nullptr;
+}
 
 void RemoveFromStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& stage) {
   if (stage && stage->GetSerializer()) stage->GetSerializer()->RemoveEntity(entity);
@@ -69,33 +91,36 @@ void EntityMoves::FillLink(EntityChildData& link, const rt::Ref<SWEntity>& entit
 }
 
 rt::Ref<SWEntity> EntityMoves::FindWhole(const rt::Ref<SWEntity>& part) {
-  const rt::Ref<rt::Transform> above = part->GetTransform()->GetParent();
-  const rt::Ref<SWEntity> whole = above ? above->GetComponentInParent<SWEntity>(true) : nullptr;
+  const rt::Ref<SWEntity> whole = FindAbove(part);
   return whole && !whole->GetIsSceneEntity() && EntityExtensions::IsPersistenceOn(whole) ? whole : nullptr;
 }
 
 void EntityMoves::LeaveWhole(const rt::Ref<SWEntity>& part) {
-  const rt::Ref<SWEntity> whole = FindWhole(part);
-  const rt::Ref<EntityData> data = whole ? whole->GetEntityData() : nullptr;
-  if (!data || !EntityExtensions::IsPersistenceOn(part)) return;
-  if (!data->GetPropertyData()) data->SetPropertyData(rt::New<EntityPropertyData>());
-  const rt::Ref<EntityPropertyData> counters = data->GetPropertyData();
-  if (!counters->GetIntProps()) counters->SetIntProps(rt::New<Keelmoor::Dictionary<std::string, int32_t>>());
-  int32_t count = 0;
-  counters->GetIntProps()->TryGetValue(CounterOf(part), count);
-  counters->GetIntProps()->Set(CounterOf(part), count + 1);
+  if (!part->GetEntityData() || !EntityExtensions::IsPersistenceOn(part)) return;
+  if (part->GetIsSceneEntity()) {
+    if (FindAbove(part) && CountOf(part->GetEntityData(), kHasLeft) == 0) Count(part->GetEntityData(), kHasLeft);
+  } else if (const rt::Ref<SWEntity> whole = FindWhole(part); whole && whole->GetEntityData()) {
+    Count(whole->GetEntityData(), CounterOf(part));
+  }
 }
 
 void EntityMoves::DropPartsThatLeft(const rt::Ref<SWEntity>& whole) {
-  const rt::Ref<EntityPropertyData> saved = whole->GetEntityData()->GetPropertyData();
-  const auto counters = saved ? saved->GetIntProps() : nullptr;
-  if (!counters) return;
+  const rt::Ref<EntityData> data = whole->GetEntityData();
+  if (!data->GetPropertyData() || !data->GetPropertyData()->GetIntProps()) return;
   std::map<std::string, int32_t> dropped;
   for (const rt::Ref<SWEntity>& part : whole->GetComponentsInChildren<SWEntity>(true)) {
-    int32_t count = 0;
-    if (part == whole || !counters->TryGetValue(CounterOf(part), count) || dropped[CounterOf(part)] >= count) continue;
+    if (part == whole || dropped[CounterOf(part)] >= CountOf(data, CounterOf(part))) continue;
     ++dropped[CounterOf(part)];
     part->SelfDestruct();
+  }
+}
+
+void EntityMoves::KeepPartsThatLeft(const rt::Ref<SWEntity>& whole, const IStageSerializer& stored) {
+  for (const rt::Ref<SWEntity>& part : whole->GetComponentsInChildren<SWEntity>(true)) {
+    const auto link = part == whole ? nullptr : stored.GetEntityData(part->GetPresetId(), StageEntityKind::Preset);
+    const rt::Ref<EntityData> data = link ? link->GetEntityData() : nullptr;
+    // What a data bag holds is not known yet.
+    if (link && (!data || CountOf(data, kHasLeft) > 0)) part->GetTransform()->SetParent(nullptr);
   }
 }
 

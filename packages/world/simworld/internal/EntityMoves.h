@@ -21,10 +21,13 @@ void FillLink(EntityChildData& link, const rt::Ref<SWEntity>& entity);
 
 // Returns the entity with whose template this one came, or none. It comes with that again at the next start.
 rt::Ref<SWEntity> FindWhole(const rt::Ref<SWEntity>& part);
-// Notes that the part has left its whole: the next copy of that comes without it.
+// Notes that the part has left its whole: the next copy of that comes without it. In a scene, where both come back, it
+// outlives the whole.
 void LeaveWhole(const rt::Ref<SWEntity>& part);
 // Removes from a fresh copy of a template what had left the last one.
 void DropPartsThatLeft(const rt::Ref<SWEntity>& whole);
+// Takes those that had left out of an entity that the scene still has, but the stage no more.
+void KeepPartsThatLeft(const rt::Ref<SWEntity>& whole, const IStageSerializer& stored);
 
 // Returns a fresh record for the entity.
 rt::Ref<EntityData> NewDataOf(const rt::Ref<SWEntity>& entity);

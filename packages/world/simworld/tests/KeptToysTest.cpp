@@ -7,6 +7,7 @@
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntityStates.h"
+#include "world/simworld/entity/EntityWrapper.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/serializing/EntityPersistenceController.h"
 #include "world/simworld/stage/StageRegistry.h"
@@ -177,6 +178,33 @@ TEST_F(KeptToys, StandOnEachOtherAsHighAsTheyCanBeSaved) {
   Start();
   for (size_t i = 1; i < tower.size(); ++i) ASSERT_EQ(PlaceOf(tower[i]), In(tower[i - 1])) << i;
   EXPECT_EQ(PlaceOf(other[0]), "on room");
+}
+
+TEST_F(KeptToys, OutliveThePresentThatTheSceneHasThemIn) {
+  std::string ball = Text("ball", kSaved, 21), gift = R"(object gift
+  Kestrum.Nimbo.SimWorld.SWEntity
+    _entityId: gift
+    _instanceId: 20
+    _sceneEntityBits: 1
+    entityConf:
+      persistenceConf: {mode: Normal}
+      _sections:
+        - !Kestrum.Nimbo.SimWorld.EntityWrapperConf {unwrapOnInitialize: false}
+)";
+  for (size_t line = 0; line < ball.size(); line = ball.find('\n', line) + 1) ball.insert(line, "  ");
+  for (int day = 0; day < 3; ++day) {
+    world.End();
+    world.Begin();
+    world.PlaceStage("room");
+    world.Place(gift + ball);
+    world.loop.Step();
+    if (day == 0) {
+      world.Find(20)->GetController<EntityWrapperController>()->Unwrap();
+      world.loop.Step();
+    }
+    EXPECT_EQ(PlaceOf(20), "gone");
+    EXPECT_EQ(PlaceOf(21), "on room") << day;
+  }
 }
 
 // One pet stands in the scenes of two stages, where authors gave it two ids. It is put to bed in one of them, and

@@ -31,14 +31,6 @@ namespace {
 using Fields::ListIn;
 using Fields::SuccessIf;
 
-int IndexOf(UntypedList& items, const rt::Box& item) {
-  ItemsView view = items.GetView();
-  for (int i = 0; i < view.GetCount(); ++i) {
-    if (Fields::SameRawValue(view[i], item)) return i;
-  }
-  return -1;
-}
-
 template <class Parent>
 rt::Ref<IN_ListIndexOf> NewIndexOf(const Parent& parent) {
   auto search = rt::New<IN_ListIndexOf>();
@@ -88,7 +80,7 @@ EvalResult IN_ListClear::OnEvaluate(const TimeSession&) {
 EvalResult IN_ListIndexOf::OnEvaluate(const TimeSession&) {
   auto items = ListIn(list);
   if (!items) return SuccessIf(IsOn(successAnyway));
-  int place = IndexOf(*items, item->GetRawValue());
+  int place = Fields::IndexOf(*items, item->GetRawValue());
   result->SetValue(place);
   return SuccessIf(place >= 0 || IsOn(successAnyway));
 }
@@ -163,7 +155,7 @@ EvalResult IN_ListGetItem::OnEvaluate(const TimeSession&) {
   if (!items) return SuccessIf(IsOn(successAnyway));
   if (items->GetCount() == 0) return IsOn(setNullIfEmpty) ? WriteDefault(result) : SuccessIf(IsOn(successAnyway));
   if (randomize->GetValue()) {
-    Fields::DrawItem(*randomizer);
+    Fields::DrawItem(*randomizer, items);
     result->SetRawValue(randomizer->GetLastRawValue());
     return EvalResult::Success;
   }

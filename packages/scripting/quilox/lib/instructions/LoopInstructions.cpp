@@ -4,8 +4,8 @@
 
 namespace Quillfox::Lib {
 
-RT_CLASS(BasicLoopInstruction, RT_BASES(CompositeInstruction), RT_BASES(ITimebasedInstruction), RT_FIELD(loopIndex),
-         RT_FIELD(_core).Hidden().With(rt::Serialized));
+RT_CLASS(BasicLoopInstruction, RT_BASES(CompositeInstruction, ITimebasedInstruction, IMeasuredInstruction),
+         RT_FIELD(loopIndex), RT_FIELD(_core).Hidden().With(rt::Serialized));
 RT_CLASS(IN_ListForLoop, RT_BASES(BasicLoopInstruction));
 RT_CLASS(IN_ListForeachLoop, RT_BASES(BasicLoopInstruction), BY_REFERENCE(list), BY_REFERENCE(item));
 

@@ -135,7 +135,7 @@ T Pick(const rt::Ref<List<T>>& numbers, const rt::Ref<IValueRandomizer>& randomi
   if (auto own = picker ? rt::Cast<BasicRefType<rt::Ref<List<T>>>>(picker->GetSource()->GetRefType()) : nullptr) {
     if (!own->val || own->val->GetCount() == 0) own->SetValue(numbers);
   }
-  picker ? Fields::DrawItem(*picker) : randomizer->Generate();
+  picker ? Fields::DrawItem(*picker, picker->source->GetValue()) : randomizer->Generate();
   return randomizer->GetLastRawValue().template Get<T>();
 }
 

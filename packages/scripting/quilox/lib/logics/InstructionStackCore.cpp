@@ -10,6 +10,7 @@ namespace Quillfox::Lib {
 
 RT_CLASS(InstructionStackClip, RT_MARK(rt::Serializable), RT_FIELD(addMode), RT_FIELD(startTime), RT_FIELD(insertTime),
          RT_FIELD(ignore), RT_FIELD(instruction).With(rt::ByReference));
+RT_CLASS(IMeasuredInstruction);
 RT_CLASS(InstructionStackCore, RT_MARK(rt::Serializable), RT_FIELD(duration), RT_FIELD(fullDuration),
          RT_FIELD(useUnscaledTime), RT_FIELD(reversePlay), RT_FIELD(loopMode), RT_FIELD(stopPolicy),
          RT_FIELD(failHandlePolicy), RT_FIELD(loops), RT_FIELD(stopTime), RT_FIELD(clips));
@@ -73,7 +74,9 @@ void InstructionStackCore::OnValidate() {
 void InstructionStackCore::UpdateData() {
   float end = 0;
   for (const rt::Ref<InstructionStackClip>& clip : clips) {
-    if (!clip->ignore) end = std::max(end, clip->startTime + clip->GetLength());
+    if (clip->ignore) continue;
+    if (auto line = rt::Cast<IMeasuredInstruction>(clip->instruction)) line->Measure();
+    end = std::max(end, clip->startTime + clip->GetLength());
   }
   if (loopMode == LoopMode::Once && GetLoops() != 1) loops = VRef::Basic::Int(1);
   SetDuration(end);

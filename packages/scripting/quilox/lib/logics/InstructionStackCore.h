@@ -45,6 +45,13 @@ class InstructionStackClip : public rt::Object {
   bool _isPlaying = false;
 };
 
+// An instruction whose duration follows from the instructions in it.
+class IMeasuredInstruction : public rt::Interface {
+  RT_INTERFACE(IMeasuredInstruction)
+  // Works the duration out anew. It stays the same during a run.
+  virtual void Measure() = 0;
+};
+
 // A time line of clips. Moving its time evaluates the clips on the way, in either direction. The "full" times count
 // through all passes, the others within one. Its owner keeps a Ref to it during every call.
 class InstructionStackCore : public rt::Object {
@@ -75,7 +82,7 @@ class InstructionStackCore : public rt::Object {
 
   // Works out the start times from the add modes, and then the durations.
   void OnValidate();
-  // Works out the durations from the start times as they stand.
+  // Works out the durations from the start times as they stand, and those of the lines within it first.
   void UpdateData();
   void OnDrawGizmosSelected();
 

@@ -96,7 +96,10 @@ rt::Ref<Tracker> InstructionsRunnerUnit::AddInstruction(rt::Ref<Instruction> ins
     return rt::New<Tracker>();
   }
   if (GetState() != LogicUnitState::Created) Prepare(*instr, {GetRootObject(), GetErrorCollector()});
-  return _trackers.emplace_back(rt::New<Tracker>(this, instr));
+  rt::Ref<Tracker> tracker = _trackers.emplace_back(rt::New<Tracker>(this, instr));
+  // An instant that is added again at its end would else never let the tick end.
+  tracker->_waitsForNextTick = IsTicking() && instr->GetState() == InstructionState::Ended;
+  return tracker;
 }
 
 void InstructionsRunnerUnit::Prepare(Instruction& instr, const InitializeContext& ctx) {
@@ -139,9 +142,12 @@ void InstructionsRunnerUnit::TickTrackers(const TimeSession& session) {
   for (size_t i = 0; i < _trackers.size();) {
     rt::Ref<Tracker> tracker = _trackers[i];
     const Instruction& instr = *tracker->_instr;
-    if (instr.CanEvaluate()) Evaluate(*tracker, session);
-    if (instr.IsOver()) {
+    bool waits = std::exchange(tracker->_waitsForNextTick, false);
+    if (!waits && instr.CanEvaluate()) Evaluate(*tracker, session);
+    if (!waits && instr.IsOver()) {
       bool hasEnded = instr.GetState() == InstructionState::Ended;
+      // Its callbacks may add it again, which leads nowhere for a broken one.
+      if (hasEnded) std::erase(_trackers, tracker);
       tracker->InvokeCompleteCallbacks(hasEnded ? CompleteType::Success : CompleteType::Failure);
       std::erase(_trackers, tracker);
     } else if (runningMode == RunningMode::Sequence) {
@@ -163,8 +169,8 @@ void InstructionsRunnerUnit::Evaluate(Tracker& tracker, const TimeSession& sessi
 void InstructionsRunnerUnit::CancelPendingRemoves() {
   for (size_t i = 0; i < _pendingRemoves.size(); ++i) {
     rt::Ref<Tracker> tracker = _pendingRemoves[i];
-    tracker->InvokeCompleteCallbacks(CompleteType::Cancelled);
     std::erase(_trackers, tracker);
+    tracker->InvokeCompleteCallbacks(CompleteType::Cancelled);
   }
   _pendingRemoves.clear();
 }

@@ -64,6 +64,7 @@ class InstructionRunTracker : public rt::Object {
   std::vector<Callback> _tickCallbacks;
   bool dismissFailResult = false;
   bool _completed = false;
+  bool _waitsForNextTick = false;
 };
 
 // A queue of instructions that is fed by code, in which one that meets an error stops no other. Stopping the unit
@@ -74,8 +75,9 @@ class InstructionsRunnerUnit : public LogicUnitBase {
   RT_NESTED_ENUM(RunningMode, Sequence, Parallel)
   RunningMode runningMode = RunningMode::Parallel;
 
-  // Queues the instruction for the next tick; one that is queued keeps its tracker. It is initialised if need be, as
-  // soon as the unit is. For one that has failed or was disposed, an error is logged and the tracker is dead.
+  // Queues the instruction for the next tick; one that is queued keeps its tracker, and one that has ended begins anew.
+  // It is initialised if need be, as soon as the unit is. For one that has failed or was disposed, an error is logged
+  // and the tracker is dead.
   rt::Ref<InstructionRunTracker> AddInstruction(rt::Ref<Instruction> instr);
   rt::Ref<InstructionRunTracker> GetTracker(const rt::Ref<Instruction>& instr) const;
   // Cancels the run. A tracker of another unit is logged and left alone.

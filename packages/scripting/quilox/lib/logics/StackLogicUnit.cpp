@@ -11,8 +11,8 @@ namespace Quillfox::Lib {
 RT_CLASS(StackLogicUnit, RT_BASES(LogicUnitBase, IDrawGizmosSelected, ITimebasedLogicUnit),
          RT_FIELD(_core).Hidden().With(rt::Serialized));
 RT_CLASS(StackLogicContainer, RT_BASES(BaseLogicContainer), RT_FIELD(_source).Hidden().With(rt::Serialized));
-RT_CLASS(IN_NestedInstructionStack, RT_BASES(BasicInstruction, ITimebasedInstruction), RT_FIELD(retrospect),
-         RT_FIELD(_core).Hidden().With(rt::Serialized));
+RT_CLASS(IN_NestedInstructionStack, RT_BASES(BasicInstruction, ITimebasedInstruction, IMeasuredInstruction),
+         RT_FIELD(retrospect), RT_FIELD(_core).Hidden().With(rt::Serialized));
 
 float StackLogicUnit::GetNormalizedTime() const {
   return GetFullDuration() == 0 ? 0 : GetFullCurrentTime() / GetFullDuration();

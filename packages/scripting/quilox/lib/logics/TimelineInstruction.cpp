@@ -36,6 +36,12 @@ void TimelineInstruction<Base>::ForEachLine(F call) {
 }
 
 template <class Base>
+void TimelineInstruction<Base>::Measure() {
+  if (this->GetState() != InstructionState::Evaluating)
+    ForEachLine([](InstructionStackCore& line) { line.UpdateData(); });
+}
+
+template <class Base>
 void TimelineInstruction<Base>::OnPrewarm() {
   ForEachLine([](InstructionStackCore& line) { line.Run(); });
   _isPrepared = true;
@@ -44,8 +50,11 @@ void TimelineInstruction<Base>::OnPrewarm() {
 template <class Base>
 void TimelineInstruction<Base>::OnBegin() {
   bool isWayBack = _timeCore.BeginRun(this->IsFirstRun());
-  // Not every owner prewarms.
-  if (!std::exchange(_isPrepared, false) && !isWayBack) OnPrewarm();
+  // Not every owner prewarms. Since one did, the script may have changed the variables that make the durations.
+  if (_isPrepared)
+    ForEachLine([](InstructionStackCore& line) { line.UpdateData(); });
+  else if (!isWayBack)
+    OnPrewarm();
   _isPrepared = false;
   _timeCore.ResetTime();
   ForEachLine([&](InstructionStackCore& line) { Begin(line); });

@@ -8,8 +8,8 @@ namespace Quillfox::Lib {
 // An instruction that plays a time line of its own, on top of a plain or a composite one. Its clips are reset,
 // prewarmed, ended and disposed with it. A derived class describes the field `_core`.
 template <class Base>
-class TimelineInstruction : public Base, public ITimebasedInstruction {
-  RT_LOCAL_OBJECT(TimelineInstruction, Base, ITimebasedInstruction)
+class TimelineInstruction : public Base, public ITimebasedInstruction, public IMeasuredInstruction {
+  RT_LOCAL_OBJECT(TimelineInstruction, Base, ITimebasedInstruction, IMeasuredInstruction)
   const rt::Ref<InstructionStackCore>& GetCore() const { return _core; }
   // Returns the number of passes, with 1 for an endless loop.
   int GetLoops() const;
@@ -22,6 +22,7 @@ class TimelineInstruction : public Base, public ITimebasedInstruction {
   EvalResult Evaluate(float currentTime) override { return _timeCore.EvaluateAt(*this, currentTime); }
   using Base::Evaluate;
   void OnValidate() override { _core->OnValidate(); }
+  void Measure() override;
 
  protected:
   void OnInitialize(const InitializeContext& ctx, bool onlyEssentials) override;

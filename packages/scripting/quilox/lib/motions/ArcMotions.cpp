@@ -69,28 +69,36 @@ void IN_MotionArcTraveler::OnPrewarm() {
 }
 
 void IN_MotionArcTraveler::OnBegin() {
+  // What has run since the prewarming may have moved the point.
+  if (_isEverPrewarmed && IsFirstRun()) PlaceWay();
   if (!_isEverPrewarmed) FindWay();
   IN_MotionBase::OnBegin();
 }
 
 void IN_MotionArcTraveler::FindWay() {
-  _basePoint = obj->GetValue();
-  _baseDistance = rt::Distance(endPoint->GetValue(), _basePoint);
-  PrewarmMidPoint();
+  const bool isRandom = randomizeMidPoint->GetValue();
+  if (isRandom) {
+    midRangeRandomizer->Generate();
+    midDirectionRandomizer->Generate();
+  }
+  PlaceWay();
+  if (!isRandom) return;
+  // A point that is at its end already has no detour to measure, and takes the plain duration.
+  float direct = rt::Distance(endPoint->GetValue(), _basePoint);
+  float detour = direct > 0 ? rt::Distance(endPoint->GetValue(), _midPoint) / direct : 0;
+  _travelDuration = duration->GetValue() * detour * distanceFactor->GetValue();
 }
 
-void IN_MotionArcTraveler::PrewarmMidPoint() {
+// Lays the way from where the point is now, with the middle point that was drawn last.
+void IN_MotionArcTraveler::PlaceWay() {
+  _basePoint = obj->GetValue();
   if (!randomizeMidPoint->GetValue()) {
     _midPoint = midPoint->GetValue();
     return;
   }
-  midRangeRandomizer->Generate();
-  midDirectionRandomizer->Generate();
   rt::Vector3 direction = midDirectionRandomizer->GetLastValue()->GetValue().Normalized();
-  _midPoint = _basePoint + direction * (midRangeRandomizer->GetLastValue()->GetValue() * _baseDistance);
-  // A point that is at its end already has no detour to measure, and takes the plain duration.
-  float detour = _baseDistance > 0 ? rt::Distance(endPoint->GetValue(), _midPoint) / _baseDistance : 0;
-  _travelDuration = duration->GetValue() * detour * distanceFactor->GetValue();
+  float share = midRangeRandomizer->GetLastValue()->GetValue();
+  _midPoint = _basePoint + direction * (share * rt::Distance(endPoint->GetValue(), _basePoint));
 }
 
 void IN_MotionArcTraveler::DoGoto(float normalizedTime) {

@@ -47,8 +47,9 @@ class IN_MotionTransformParabolaMove : public IN_MotionBase {
   MotionValueCache<rt::Vector3> _cachedOriginPos;
 };
 
-// Leads a point to an end that may move, by chasing a second point that travels there from a middle point. The start
-// and the middle point are taken when it is prewarmed, or at its begin under an owner that never prewarms.
+// Leads a point to an end that may move, by chasing a second point that travels there from a middle point. Both set out
+// anew at the first begin after a reset. Its duration is found when it is prewarmed, or at its begin under an owner
+// that never prewarms.
 class IN_MotionArcTraveler : public IN_MotionBase {
   RT_OBJECT(IN_MotionArcTraveler)
   IN_MotionArcTraveler();
@@ -75,10 +76,9 @@ class IN_MotionArcTraveler : public IN_MotionBase {
 
  private:
   void FindWay();
-  void PrewarmMidPoint();
+  void PlaceWay();
 
   rt::Vector3 _basePoint, _midPoint;
-  float _baseDistance = 0;
   float _travelDuration = 0;
   bool _isEverPrewarmed = false;
 };

@@ -7,7 +7,8 @@ namespace Quillfox::Lib {
 
 RT_CLASS(IN_MotionJellyEffect, RT_BASES(Motion<BasicInstruction>), RT_FIELD(updateInitValueEverytime),
          RT_FIELD(target).With(rt::ByReference).With(WritableAttribute), RT_FIELD(mode), RT_FIELD(changeVal),
-         RT_FIELD(effectCurve), RT_FIELD(cycleTime), RT_FIELD(damping), RT_FIELD(stopThreashold), RT_FIELD(rigidity));
+         RT_FIELD(effectCurve), RT_FIELD(cycleTime), RT_FIELD(damping), RT_FIELD(stopThreashold), RT_FIELD(rigidity),
+         RT_FIELD(_undisturbed).Hidden().With(rt::Serialized));
 
 namespace {
 
@@ -28,11 +29,6 @@ void IN_MotionJellyEffect::BeforeReInitialize(ReInitializeOptions options) {
   if (options.Force) _initVal.ClearValue();
 }
 
-void IN_MotionJellyEffect::OnValidate() {
-  InitValues();
-  BuildWaves();
-}
-
 void IN_MotionJellyEffect::OnBegin() {
   // Not every owner prewarms.
   if (_primaryAxisWaves.empty()) BuildWaves();
@@ -42,7 +38,7 @@ void IN_MotionJellyEffect::OnBegin() {
 void IN_MotionJellyEffect::InitValues() {
   if (!target) throw rt::NullReferenceException("target");
   if (int size = VectorSizeOf(target); size != 2 && size != 3) ThrowUnsupported(target);
-  _initVal.SetValue(ReadChannels(target), updateInitValueEverytime);
+  _initVal.SetValue(_undisturbed.Find(ReadChannels(target)), updateInitValueEverytime);
 }
 
 void IN_MotionJellyEffect::BuildWaves() {
@@ -79,12 +75,15 @@ void IN_MotionJellyEffect::DoGoto(float) {
   if (size_t(mode) >= std::size(kRoles)) throw rt::NotSupportedException("invalid mode:" + rt::EnumName(mode));
   float time = _timeCore.GetTimeElapsed(), change = changeVal->GetValue();
   Channels values = _initVal.GetValue();
-  for (int axis = 0; axis < 3; ++axis) {
+  const int size = std::min(VectorSizeOf(target), 3);
+  for (int axis = 0; axis < size; ++axis) {
     Role role = kRoles[size_t(mode)][axis];
     if (role == Primary) values[axis] = EvaluateAxis(_primaryAxisWaves, time, values[axis], -change);
     if (role == Other) values[axis] = EvaluateAxis(_otherAxisWaves, time, values[axis], change * _rigidity);
   }
-  if (!HasFailed() && VectorSizeOf(target)) WriteChannels(target, values);
+  if (HasFailed() || size == 0) return;
+  WriteChannels(target, values);
+  _undisturbed.NoteWritten(values, _timeCore.IsEndOfMotion());
 }
 
 }  // namespace Quillfox::Lib

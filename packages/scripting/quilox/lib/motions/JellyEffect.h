@@ -36,11 +36,11 @@ class IN_MotionJellyEffect : public Motion<BasicInstruction> {
 
   // Returns -1 until the train is built.
   float GetDuration() const override { return _duration; }
-  void OnValidate() override;
+  void OnValidate() override { BuildWaves(); }
 
  protected:
   void BeforeReInitialize(ReInitializeOptions options) override;
-  void OnPrewarm() override { OnValidate(); }
+  void OnPrewarm() override { BuildWaves(); }
   void OnBegin() override;
   void InitValues() override;
   void DoGoto(float normalizedTime) override;
@@ -49,7 +49,8 @@ class IN_MotionJellyEffect : public Motion<BasicInstruction> {
   void BuildWaves();
   float EvaluateAxis(const std::vector<WaveInfo>& waves, float time, float initial, float change) const;
 
-  MotionValueCache<std::array<float, 4>> _initVal;
+  MotionValueCache<UndisturbedValue::Channels> _initVal;
+  UndisturbedValue _undisturbed;
   float _duration = -1;
   float _rigidity = 0;
   std::vector<WaveInfo> _primaryAxisWaves, _otherAxisWaves;

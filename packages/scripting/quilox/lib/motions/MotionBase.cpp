@@ -8,9 +8,19 @@ namespace Quillfox::Lib {
 
 void ThrowNotFinite() { throw rt::ArgumentException("the motion's value is not a finite number"); }
 
-RT_CLASS(IN_MotionBase, RT_BASES(Motion<BasicInstruction>), RT_FIELD(duration));
+const UndisturbedValue::Channels& UndisturbedValue::Find(const Channels& present) {
+  // Colours of whole bytes, and places under a turned parent, are read a little off what was written.
+  auto isSame = [](float a, float b) { return std::abs(a - b) < 0.002f; };
+  if (!_isUnderWay || !std::ranges::equal(present, _leftover, isSame)) _value = present;
+  return _value;
+}
+
+constexpr rt::Member Kept(rt::Member field) { return field.Hidden().With(rt::Serialized); }
+RT_CLASS(UndisturbedValue, Kept(RT_FIELD(_value)), Kept(RT_FIELD(_leftover)), Kept(RT_FIELD(_isUnderWay)));
+RT_CLASS(IN_MotionBase, RT_BASES(Motion<BasicInstruction>), RT_FIELD(duration), Kept(RT_FIELD(_undisturbed)));
 RT_CLASS(IN_Wait, RT_BASES(IN_MotionBase));
-RT_CLASS(IN_MotionBaseComposite, RT_BASES(Motion<CompositeInstruction>), RT_FIELD(updateInitValueEverytime));
+RT_CLASS(IN_MotionBaseComposite, RT_BASES(Motion<CompositeInstruction>, rt::ISaveCallbacks),
+         RT_FIELD(updateInitValueEverytime), Kept(RT_FIELD(_undisturbed)));
 
 namespace {
 
@@ -91,7 +101,12 @@ float IN_MotionBase::GetValue(float from, float to, bool animate, const rt::Ref<
 
 void IN_MotionBaseComposite::AddChild(rt::Ref<IN_MotionBase> child, StageFlag afterInvokationFlags) {
   _child = std::move(child);
+  _child->_undisturbed = _undisturbed;
   AddInstruction(_child, kChildStages, afterInvokationFlags);
+}
+
+void IN_MotionBaseComposite::BeforeSave() {
+  if (_child) _undisturbed = _child->_undisturbed;
 }
 
 void IN_MotionBaseComposite::GotoChild(float seconds, bool isReverse) {

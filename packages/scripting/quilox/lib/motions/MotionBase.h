@@ -1,4 +1,7 @@
 #pragma once
+#include <array>
+
+#include "engine/scene/content/Authored.h"
 #include "scripting/quilox/core/CompositeInstruction.h"
 #include "scripting/quilox/core/TickMemory.h"
 #include "scripting/quilox/lib/logics/TimebasedCore.h"
@@ -44,6 +47,23 @@ class MotionValueCache {
  private:
   T _cacheValue{};
   bool _hasValue = false;
+};
+
+// Finds what a variable held before a motion that leads back there. A run that was broken off has left its last value
+// in the variable, which then stands for what it held before that run. The copy of an object in the middle of a run
+// knows it as well.
+class UndisturbedValue {
+ public:
+  RT_RECORD(UndisturbedValue)
+  using Channels = std::array<float, 4>;
+  const Channels& Find(const Channels& present);
+  // Notes what a step has written; the last step of a run leaves nothing behind.
+  void NoteWritten(const Channels& values, bool isLastStep) { _leftover = values, _isUnderWay = !isLastStep; }
+  const Channels& GetValue() const { return _value; }
+
+ private:
+  Channels _value{}, _leftover{};
+  bool _isUnderWay = false;
 };
 
 // The run that all motions share, on top of a plain or a composite instruction.
@@ -115,6 +135,8 @@ class IN_MotionBase : public Motion<BasicInstruction> {
   float GetDuration() const override;
   // Takes a step at that time within a run of its owner: if it has to begin again, it keeps the start value it has.
   EvalResult Continue(float currentTime);
+  // Says whether its owner leads the value back to where this motion sets out.
+  void SetIsLedBack(bool value) { _isLedBack = value; }
 
   // Returns one channel along a curve: `value` unless it is animated, else the curve's value, plus `value` if relative.
   static float GetValue(float value, bool animate, const rt::Ref<EaseEvalRef>& evaluator, float normalizedTime,
@@ -130,6 +152,12 @@ class IN_MotionBase : public Motion<BasicInstruction> {
     cache.SetValue(std::move(present), everyTime);
     return cache.GetValue();
   }
+
+  bool _isLedBack = false;
+  UndisturbedValue _undisturbed;
+
+ private:
+  friend class IN_MotionBaseComposite;
 };
 
 // Does nothing for its duration.
@@ -140,13 +168,15 @@ class IN_Wait : public IN_MotionBase {
 };
 
 // The base of the motions that put a child motion, or something else, at their own time.
-class IN_MotionBaseComposite : public Motion<CompositeInstruction> {
+class IN_MotionBaseComposite : public Motion<CompositeInstruction>, public rt::ISaveCallbacks {
   RT_OBJECT(IN_MotionBaseComposite)
   // Takes the start value anew at each begin; otherwise every run starts where the first one did.
   bool updateInitValueEverytime = false;
 
   // Tells whether the normalized time is exactly at its end.
   bool IsEndOfMotion() const { return GetNormalizedTime() == (GetIsReverse() ? 0 : 1); }
+  void BeforeSave() override;
+  void AfterLoad() override {}
 
  protected:
   // Makes `child` the motion that GotoChild moves. It follows this one's life, but takes no steps of its own.
@@ -165,6 +195,7 @@ class IN_MotionBaseComposite : public Motion<CompositeInstruction> {
  private:
   rt::Ref<IN_MotionBase> _child;
   bool _childHasBegun = false;
+  UndisturbedValue _undisturbed;  // of the child that a copy will make
 };
 
 }  // namespace Quillfox::Lib

@@ -22,6 +22,7 @@ void IN_MotionMoveStayBackBase::StartComposition() {
 
 void IN_MotionMoveStayBackBase::OnBegin() {
   _isStaying = false;
+  _mover->SetIsLedBack(method != MoveStayBackMethod::ToOnly);
   IN_MotionBaseComposite::OnBegin();
 }
 
@@ -52,6 +53,7 @@ rt::Ref<IN_MotionBase> IN_MotionMoveStayBackBaseOf<TMotion, TRef>::CreateMotion(
   mover->method = moveMethod;
   mover->ease = moveEase;
   mover->duration = moveDuration;
+  mover->updateInitValueEverytime = updateInitValueEverytime;
   if constexpr (std::same_as<TMotion, IN_MotionVector>)
     mover->relativeVector = moveRelative;
   else

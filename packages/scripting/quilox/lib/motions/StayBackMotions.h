@@ -49,7 +49,6 @@ class IN_MotionMoveStayBackBaseOf : public IN_MotionMoveStayBackBase {
 
  protected:
   rt::Ref<IN_MotionBase> CreateMotion() override;
-  // The mover learns of `updateInitValueEverytime` only here.
   void BeforeReInitialize(ReInitializeOptions options) override;
 };
 extern template class IN_MotionMoveStayBackBaseOf<IN_MotionFloat, FloatRef>;

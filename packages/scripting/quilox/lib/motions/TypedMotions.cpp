@@ -80,6 +80,12 @@ Channels ReadVector(const rt::Ref<VariableReferenceBase>& variable) {
   return ReadChannels(variable);
 }
 
+// Tells whether a motion adds a curve to its start that ends there again, such as a hop.
+bool IsHop(IN_MotionBase::Method method, const rt::Ref<BoolRef>& relative, const ChannelSettings& settings) {
+  if (method != AlongCurve || !relative->GetValue()) return false;
+  return std::ranges::all_of(settings.Along({}, false, 1), [](float end) { return std::abs(end) < 1e-3f; });
+}
+
 template <class T>
 float NumberAt(const IN_MotionBaseOf<T>& motion, T start, float t) {
   if (motion.method == AlongCurve) return motion.GetValue(start, true, motion.ease, t, motion.relative->GetValue());
@@ -111,7 +117,17 @@ template class IN_MotionBaseOf<rt::Quaternion>;
 template class IN_MotionBaseOf<rt::Color>;
 template class IN_MotionBaseOf<rt::Ref<rt::Transform>>;
 
-void IN_MotionFloat::DoGoto(float normalizedTime) { Write(result, NumberAt(*this, _from, normalizedTime)); }
+void IN_MotionFloat::InitValues() {
+  IN_MotionBaseOf::InitValues();
+  bool isHop = method == AlongCurve && relative->GetValue() && std::abs(Eased(ease, 1)) < 1e-3f;
+  if (_isLedBack || isHop) _from = _undisturbed.Find({_from})[0];
+}
+
+void IN_MotionFloat::DoGoto(float normalizedTime) {
+  float value = NumberAt(*this, _from, normalizedTime);
+  Write(result, value);
+  if (_isLedBack || method == AlongCurve) _undisturbed.NoteWritten({value}, !_isLedBack && IsEndOfMotion());
+}
 
 void IN_MotionInt::DoGoto(float normalizedTime) {
   float value = NumberAt(*this, _from, normalizedTime);
@@ -126,14 +142,18 @@ void IN_MotionQuaternion::DoGoto(float normalizedTime) {
 
 void IN_MotionColor::InitValues() {
   IN_MotionBaseOf::InitValues();
-  if (method == FromTo) _from = ToColor(SettingsOf(*this).Start(ToChannels(_from), ToChannels(_cacheVal.GetValue())));
+  ChannelSettings settings = SettingsOf(*this);
+  if (method == FromTo) _from = ToColor(settings.Start(ToChannels(_from), ToChannels(_cacheVal.GetValue())));
+  if (_isLedBack || IsHop(method, relative, settings)) _from = ToColor(_undisturbed.Find(ToChannels(_from)));
 }
 
 void IN_MotionColor::DoGoto(float normalizedTime) {
   ChannelSettings settings = SettingsOf(*this);
   Channels start = ToChannels(_from);
-  Write(result, ToColor(method == AlongCurve ? settings.Along(start, relative->GetValue(), normalizedTime)
-                                             : settings.Between(start, ToChannels(to->GetValue()), normalizedTime)));
+  Channels values = method == AlongCurve ? settings.Along(start, relative->GetValue(), normalizedTime)
+                                         : settings.Between(start, ToChannels(to->GetValue()), normalizedTime);
+  Write(result, ToColor(values));
+  if (_isLedBack || method == AlongCurve) _undisturbed.NoteWritten(values, !_isLedBack && IsEndOfMotion());
 }
 
 void IN_MotionGradient::DoGoto(float normalizedTime) {
@@ -152,15 +172,19 @@ void IN_MotionVector::BeforeReInitialize(ReInitializeOptions options) {
 void IN_MotionVector::InitValues() {
   _vecSize = VectorSizeOf(result);
   Channels present = ReadVector(result);
-  _fromValue = method == FromTo ? SettingsOf(*this, _vecSize).Start(ReadVector(from), present)
+  ChannelSettings settings = SettingsOf(*this, _vecSize);
+  _fromValue = method == FromTo ? settings.Start(ReadVector(from), present)
                                 : Capture(_cachedVal, present, updateInitValueEverytime);
+  if (_isLedBack || IsHop(method, relativeVector, settings)) _fromValue = _undisturbed.Find(_fromValue);
 }
 
 void IN_MotionVector::DoGoto(float normalizedTime) {
   ChannelSettings settings = SettingsOf(*this, _vecSize);
   Channels values = method == AlongCurve ? settings.Along(_fromValue, relativeVector->GetValue(), normalizedTime)
                                          : settings.Between(_fromValue, ReadVector(to), normalizedTime);
-  if (!HasFailed()) WriteChannels(result, values);
+  if (HasFailed()) return;
+  WriteChannels(result, values);
+  if (_isLedBack || method == AlongCurve) _undisturbed.NoteWritten(values, !_isLedBack && IsEndOfMotion());
 }
 
 // Of its sixteen variables, a step with the usual settings reads five.

@@ -43,6 +43,7 @@ extern template class IN_MotionBaseOf<rt::Ref<rt::Transform>>;
 class IN_MotionFloat : public IN_MotionBaseOf<float> {
   RT_OBJECT(IN_MotionFloat)
  protected:
+  void InitValues() override;
   void DoGoto(float normalizedTime) override;
 };
 

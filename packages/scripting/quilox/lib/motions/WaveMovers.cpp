@@ -29,20 +29,14 @@ float IN_MotionWaveMoverBase::GetWave(IWaveGenerator& generator, float normalize
   return fading * (masterAmplitude->GetValue() * generator.Evaluate(time));
 }
 
-void IN_MotionWaveMoverBase::FindInitValue(const Channels& present) {
-  // Colours of whole bytes, and places under a turned parent, are read a little off what was written.
-  auto isSame = [](float a, float b) { return std::abs(a - b) < 0.002f; };
-  if (!_leftover || !std::ranges::equal(present, *_leftover, isSame)) _initValue = present;
-}
-
 void IN_MotionWaveMoverFloat::OnInitialize(const InitializeContext&, bool) {
   if (!waveGenerator) throw rt::NullReferenceException("waveGenerator");
 }
 
 void IN_MotionWaveMoverFloat::DoGoto(float normalizedTime) {
-  float value = IsReturning() ? _initValue[0] : GetWave(*waveGenerator, normalizedTime);
+  float value = IsReturning() ? _undisturbed.GetValue()[0] : GetWave(*waveGenerator, normalizedTime);
   Write(target, value);
-  NoteWritten({value});
+  _undisturbed.NoteWritten({value}, IsEndOfMotion());
 }
 
 bool IN_MotionWaveMoverVector::Moves(int component) const {
@@ -58,7 +52,7 @@ IWaveGenerator& IN_MotionWaveMoverVector::GetGenerator(int component) const {
 }
 
 void IN_MotionWaveMoverVector::InitValues() {
-  FindInitValue(ReadChannels(target));
+  _undisturbed.Find(ReadChannels(target));
   _vecSize = rt::Is<ColorRef>(target) ? 4 : VectorSizeOf(target);
 }
 
@@ -71,7 +65,7 @@ void IN_MotionWaveMoverVector::OnBegin() {
 }
 
 void IN_MotionWaveMoverVector::DoGoto(float normalizedTime) {
-  Channels values = _initValue;
+  Channels values = _undisturbed.GetValue();
   if (!IsReturning()) {
     for (int c = 0; c < _vecSize; ++c) {
       if (Moves(c)) values[c] += GetWave(GetGenerator(c), normalizedTime);
@@ -79,7 +73,7 @@ void IN_MotionWaveMoverVector::DoGoto(float normalizedTime) {
   }
   if (HasFailed()) return;
   WriteChannels(target, values);
-  NoteWritten(values);
+  _undisturbed.NoteWritten(values, IsEndOfMotion());
 }
 
 }  // namespace Quillfox::Lib

@@ -25,17 +25,10 @@ class IN_MotionWaveMoverBase : public IN_MotionBase {
   // Returns the generator's value for that moment of the run, scaled and faded.
   float GetWave(IWaveGenerator& generator, float normalizedTime) const;
 
-  using Channels = std::array<float, 4>;
-  // Takes the variable's present value as that of the run's beginning. What a run that was broken off has left in there
-  // stands for the value that the variable had before it.
-  void FindInitValue(const Channels& present);
-  // Notes what this step writes.
-  void NoteWritten(const Channels& values) { _leftover = IsEndOfMotion() ? std::nullopt : std::optional(values); }
-  Channels _initValue{};
+  using Channels = UndisturbedValue::Channels;
 
  private:
   float _baseTime = 0;
-  std::optional<Channels> _leftover;  // by the last step of a run that has not come to its end
 };
 
 // Writes the bare wave, without adding the value that the variable had.
@@ -46,7 +39,7 @@ class IN_MotionWaveMoverFloat : public IN_MotionWaveMoverBase {
 
  protected:
   void OnInitialize(const InitializeContext& ctx, bool onlyEssentials) override;
-  void InitValues() override { FindInitValue({target->GetValue()}); }
+  void InitValues() override { _undisturbed.Find({target->GetValue()}); }
   void DoGoto(float normalizedTime) override;
 };
 

@@ -69,12 +69,24 @@ inline bool SameRawValue(const rt::Box& a, const rt::Box& b) {
   return a.Is<float>() && b.Is<float>() ? SameValue(a.Get<float>(), b.Get<float>()) : a == b;
 }
 
-// Draws an item of the list as it is now. A simple pick by itself keeps to the items that it found at first, among them
-// those that the script has removed since.
+// Returns the place of the first equal item, or -1.
+inline int IndexOf(UntypedList& items, const rt::Box& item) {
+  ItemsView view = items.GetView();
+  for (int i = 0; i < view.GetCount(); ++i) {
+    if (SameRawValue(view[i], item)) return i;
+  }
+  return -1;
+}
+
+// Draws an item of the randomizer's source, which is that list. By itself a randomizer keeps to the items that it found
+// when its cycle began, or for ever with simple picks, and among them are those that the script has removed since.
 template <class ItemFromListRandomizer>
-void DrawItem(ItemFromListRandomizer& randomizer) {
+void DrawItem(ItemFromListRandomizer& randomizer, const rt::Ref<UntypedList>& items) {
+  constexpr int kMostRemoved = 1000;
   if (randomizer.mode == ItemFromListRandomizer::Mode::Simple) randomizer.Reset();
-  randomizer.Generate();
+  int draws = 0;
+  do randomizer.Generate();
+  while (items && IndexOf(*items, randomizer.GetLastRawValue()) < 0 && ++draws < kMostRemoved);
 }
 
 // Draws a number from 0 to below `count`, which become the randomizer's bounds.

@@ -304,6 +304,17 @@ TEST_F(Values, RandomizersPickFromTheInstructionsOwnList) {
     EXPECT_EQ(Show(simple->result->GetRawValue()) + Show(pick->result->GetRawValue()), "55");
   }
 
+  // Nor is it later in a cycle that has begun before.
+  for (Mode mode : {Mode::Exclusive, Mode::Ordered, Mode::RevereseOrdered}) {
+    auto cyclic = Make<Lib::IN_ListGetItem>("ListGetItem list=[1,2,3] result=0 randomize=true");
+    cyclic->randomizer = ordered(mode);
+    Step(cyclic);
+    cyclic->list->SetRawValue(Quillfox::NewList<int>({7, 8}));
+    int sum = 0;
+    for (int i = 0; i < 2; ++i) Step(cyclic), sum += cyclic->result->GetRawValue().Get<int>();
+    EXPECT_EQ(sum, 15) << rt::EnumName(mode);
+  }
+
   auto set = Make<Lib::IN_ListSetItem>("ListSetItem list=[0,0,0] value=1 index=99");
   set->randomizer = rt::New<Lib::IntRangeRandomizer>();
   auto shuffle = Make<Lib::IN_ListShuffle>("ListShuffle list=[1,2,3]");

@@ -174,6 +174,22 @@ TEST_F(RunnerTest, AnInstructionMaySwitchItsObjectOffAndOnAtTheStart) {
   EXPECT_EQ(Frames(4), "a|a|a|a aSuccess");
 }
 
+TEST_F(RunnerTest, ACallbackMayAddItsInstructionAgain) {
+  for (int waits : {1, 0}) {
+    auto say = New<IN_Say>("a", waits);
+    std::function<void()> add = [&, left = 3]() mutable {
+      if (left-- > 0) Track(say)->AddCompleteCallback([&] { add(); }, Any);
+    };
+    add();
+    EXPECT_EQ(Frames(4), waits ? "a|a aSuccess|a|a aSuccess" : "a aSuccess|a aSuccess|a aSuccess|");
+    Frames(2);
+  }
+  auto broken = New<IN_Say>("x");
+  broken->throws = true;
+  Track(broken)->AddCompleteCallback([&] { EXPECT_TRUE(unit->AddInstruction(broken)->GetCompleted()); }, Any);
+  EXPECT_EQ(Frames(2), "x xFailure|");
+}
+
 TEST_F(RunnerTest, ASequenceWaitsForItsHeadAndAStopCancelsAll) {
   unit->runningMode = InstructionsRunnerUnit::RunningMode::Sequence;
   Track(New<IN_Say>("a"))->AddCompleteCallback([&] { Track(New<IN_Say>("d")); }, Success);
@@ -465,6 +481,24 @@ TEST_F(StackTest, ANestedStackIsAClipOrAStep) {
        " " + Say("z") + "]}\n");
   EXPECT_EQ(Frames(3, 0.75), "s m0.75|m1 e z|");
   EXPECT_EQ(CountLogged("嵌套动效栈不支持无限循环！已自动设置成1。"), 1);
+}
+
+TEST_F(StackTest, ANestedStackIsMeasuredWhenItBegins) {
+  auto object = Load("object Plain\n  Quillfox.SimpleLogicContainer\n    playOnEnable: false\n");
+  auto unit = object->GetComponent<SimpleLogicContainer>()->GetInnerLogicUnit();
+  auto outer = New<IN_NestedInstructionStack>(), inner = New<IN_NestedInstructionStack>();
+  auto setLoops = New<IN_Say>("set");
+  setLoops->onEvaluate = [&] { inner->GetCore()->loops->SetValue(3); };
+  inner->GetCore()->loopMode = LoopMode::Loop;
+  inner->GetCore()->clips = {New<InstructionStackClip>(AddMode::Append, 0.f, New<IN_Span>())};
+  outer->GetCore()->clips = {New<InstructionStackClip>(AddMode::Append, 0.f, inner)};
+  for (Ref<Instruction> each : {Ref<Instruction>(setLoops), Ref<Instruction>(outer)}) {
+    unit->AddInstruction(each);
+    InstructionExtensions::TryInitialize(each, unit, {object, unit->GetErrorCollector()}, false);
+  }
+  rt::Time::SetMaximumDeltaTime(1);
+  unit->Run();
+  EXPECT_EQ(Frames(4, 1), "set m1|m1|m1|");
 }
 
 TEST_F(StackTest, ANestedStacksClipsBeginAnewAndEndWithIt) {

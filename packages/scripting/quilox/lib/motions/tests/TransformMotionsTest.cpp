@@ -321,6 +321,22 @@ TEST_F(TransformMotionTest, ARandomDetourTakesLonger) {
   EXPECT_EQ(Play(ValueOf(arc->obj), 0.25), "(10 0 0) (10 0 0) (10 0 0) (10 0 0) (10 0 0)");
 }
 
+TEST_F(TransformMotionTest, AnArcStartsWhereTheMotionBeforeItHasEnded) {
+  auto point = Basic::Vector3({});
+  auto move = Linear<IN_MotionVector>();
+  move->result = point;
+  move->to = Basic::Vector3({8, 0, 0});
+  auto arc = rt::New<IN_MotionArcTraveler>();
+  arc->obj = point;
+  arc->midPoint = arc->endPoint = Basic::Vector3({8, 8, 0});
+  move->duration = arc->duration = Basic::Float(0.5f);
+  auto line = rt::New<IN_NestedInstructionStack>();
+  line->GetCore()->clips = {rt::New<InstructionStackClip>(AddMode::Append, 0, move),
+                            rt::New<InstructionStackClip>(AddMode::Append, 0, arc)};
+  line->OnValidate();
+  EXPECT_EQ(Play(line, ValueOf(point)), "(0 0 0) (4 0 0) (8 0 0) (8 4 0) (8 8 0)");
+}
+
 TEST_F(TransformMotionTest, AuthoredMotionsPlayOneAfterAnother) {
   auto ball = Load(R"(
 object Ball
@@ -366,6 +382,51 @@ TEST_F(TransformMotionTest, EveryMotionEndsWhenItIsAuthoredWithNothingBound) {
   }
   EXPECT_GT(count, 50);
   EXPECT_FALSE(WasLogged("test.scene"));
+}
+
+TEST_F(TransformMotionTest, ACopyMadeOnTheWayLeadsBackToTheSameStart) {
+  const char* motions[] = {
+      R"(IN_MotionWaveMoverVector
+          target: *Place
+          xWaveGenerator: !Quillfox.Lib.SineWaveGenerator {})",
+      R"(IN_MotionJellyEffect
+          target: *Size
+          changeVal: {_referenceType: !Quillfox.BasicFloatRefType {val: 0.5}})",
+      R"(IN_MotionMoveStayBackVector
+          moveMethod: To
+          moveDuration: {_referenceType: !Quillfox.BasicFloatRefType {val: 0.5}}
+          to: !Quillfox.Vector3Ref {_referenceType: !Quillfox.BasicVector3RefType {val: (0 5 0)}}
+          result: *Place)",
+      R"(IN_MotionTransformMove
+          transform: {_referenceType: !Quillfox.BasicTransformRefType {val: &thing}}
+          method: AlongCurve
+          ease:
+            _referenceType: !Quillfox.BasicEaseEvalRefType
+              val: !Quillfox.Lib.AnimationCurveEaseEvaluator
+                curve: {keys: [{time: 0 value: 0} {time: 0.5 value: 1} {time: 1 value: 0}]})",
+  };
+  for (std::string motion : motions) {
+    for (auto [name, member] : {std::pair("*Place", "localPosition"), {"*Size", "localScale"}}) {
+      if (size_t at = motion.find(name); at != motion.npos)
+        motion.replace(at, strlen(name),
+                       fmt::format("!Quillfox.Vector3Ref {{_referenceType: !Quillfox.CompValVector3RefType "
+                                   "{{targetObject: &thing propertyName: {}}}}}",
+                                   member));
+    }
+    auto object = Load(
+        "object Thing\n  Transform &thing\n    localPosition: 0 2 0\n  Quillfox.SimpleLogicContainer\n"
+        "    _logicUnit:\n      _instructions:\n        - !Quillfox.Lib." +
+        motion + "\n");
+    auto placement = [](const rt::Ref<rt::SceneObject>& of) {
+      return Show(of->GetTransform()->GetLocalPosition()) + Show(of->GetTransform()->GetLocalScale());
+    };
+    for (int i = 0; i < 3; ++i) loop.Step(0.1);
+    EXPECT_NE(placement(object), "(0 2 0)(1 1 1)") << motion;
+    auto copy = rt::Copy(object), copyOfCopy = rt::Copy(copy);
+    for (int i = 0; i < 20; ++i) loop.Step(0.1);
+    for (const auto& each : {object, copy, copyOfCopy}) EXPECT_EQ(placement(each), "(0 2 0)(1 1 1)") << motion;
+  }
+  EXPECT_TRUE(log.Lines().empty());
 }
 
 TEST_F(TransformMotionTest, AnAuthoredArcTravelerStartsWhereItsPointIs) {

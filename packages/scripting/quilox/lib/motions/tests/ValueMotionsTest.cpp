@@ -242,10 +242,34 @@ TEST_F(ValueMotionTest, ATripThatTakesItsStartAnewStillComesBack) {
   auto trip = Trip(MoveStayBackMethod::RoundTrip, Method::To);
   trip->updateInitValueEverytime = true;
   Play(trip, ValueOf(value));
-  unit->ReInitialize({});
   value->SetValue(5);
   EXPECT_EQ(Play(ValueOf(value)), "5 7 9 10 10 9 7 5");
+  unit->ReInitialize({});
+  EXPECT_EQ(Play(ValueOf(value)), "5 7 9 10 10 9 7 5");
   EXPECT_TRUE(log.Lines().empty());
+}
+
+TEST_F(ValueMotionTest, AHopThatIsBrokenOffAgainAndAgainComesBackToWhereItBegan) {
+  auto ownPlace = Trip(MoveStayBackMethod::RoundTrip);
+  ownPlace->from = value;
+  auto anew = Trip(MoveStayBackMethod::RoundTrip, Method::To);
+  auto hump = Basic::EaseEval(rt::New<AnimationCurveEaseEvaluator>(rt::AnimationCurve{{{0, 0}, {0.5f, 1}, {1, 0}}}));
+  auto number = FloatTo(0);
+  number->method = Method::AlongCurve;
+  number->ease = hump;
+  auto place = Basic::Vector2({2, 0});
+  auto vector = rt::New<IN_MotionVector>();
+  vector->method = Method::AlongCurve;
+  vector->ease = hump;
+  vector->result = place;
+  anew->updateInitValueEverytime = number->updateInitValueEverytime = vector->updateInitValueEverytime = true;
+  for (rt::Ref<Instruction> hop : {rt::Ref<Instruction>(ownPlace), rt::Ref<Instruction>(anew),
+                                   rt::Ref<Instruction>(number), rt::Ref<Instruction>(vector)}) {
+    Host(hop);
+    for (int i = 0; i < 3; ++i) unit->Run(), loop.Step(0.3), unit->Stop();
+    Play(ValueOf(value));
+    EXPECT_EQ(Show(value->GetValue()) + Show(place->GetValue()), "2(2 0)") << hop->GetType().GetName();
+  }
 }
 
 // Its value is its time.
@@ -333,6 +357,21 @@ TEST_F(JellyTest, EachModeDeformsItsAxesAndEndsExactlyAtTheStart) {
     Play(ValueOf(scale), 0.1);
     EXPECT_EQ(scale->GetValue(), (rt::Vector3{1, 2, 3}));
     EXPECT_EQ(Outcome(), "Success");
+  }
+}
+
+TEST_F(JellyTest, SetsOutFromWhereTheTargetIsByThen) {
+  for (bool isEachTime : {false, true}) {
+    auto jelly = Jelly(0);
+    jelly->updateInitValueEverytime = isEachTime;
+    Host(jelly);
+    // Something that ran before it in the unit has made it grow.
+    jelly->Prewarm();
+    scale->SetValue({4, 4, 4});
+    for (int i = 0; i < 3; ++i) unit->Run(), loop.Step(0.1), unit->Stop();
+    EXPECT_NE(scale->GetValue(), (rt::Vector3{4, 4, 4}));
+    Play(ValueOf(scale), 0.1);
+    EXPECT_EQ(scale->GetValue(), (rt::Vector3{4, 4, 4})) << "also when it was broken off";
   }
 }
 
