@@ -83,6 +83,21 @@ TEST_F(FlowTest, ATrackThatIsStoppedFadesOutAndStartsNoOverlay) {
   EXPECT_EQ(Music(), "");
 }
 
+TEST_F(FlowTest, MusicForTheWholeStorySoundsAgainAfterAReplay) {
+  Unlock();
+  The<Plus::MaskStoryBgmManager>()->BgmOptions.resize(1);
+  Begin();
+  ASSERT_TRUE(Await("0"));
+  Tap("PuddleMarker");
+  ASSERT_TRUE(AwaitScene());
+  Pass(0.7);
+  EXPECT_EQ(Music(), "");
+  Tap("Back");
+  ASSERT_TRUE(Await("2"));
+  Pass(0.1);
+  EXPECT_EQ(Music(), "morning");
+}
+
 TEST_F(FlowTest, ALittleInteractionEndsOnceAndATileLeavesItWithoutTheNextSegment) {
   Keep({0, 2, 2});
   Segment(0)->IsUseLessonsJump = true;

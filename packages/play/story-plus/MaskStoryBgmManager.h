@@ -61,7 +61,7 @@ class MaskStoryBgmManager : public MonoSingleton<MaskStoryBgmManager> {
   void VideoStart(int32_t index);
   void VideoStop(int32_t index);
   void SmallerInteractComplete();
-  // Stops the music and all that waits, before a jump.
+  // Stops the music and all that waits, before a jump. The next segment starts the loop that would sound on there.
   void Interrupt();
   // These hold and release the waits too.
   void Pause();
@@ -84,6 +84,7 @@ class MaskStoryBgmManager : public MonoSingleton<MaskStoryBgmManager> {
  private:
   MaskBgmOption* Find(int32_t index);
   void MarkUnused(int32_t index);
+  void RestoreAfterJump(int32_t index);
   bool StartTrack(Track& track, const std::string& message, const std::string& warning);
   void MakeCurrent(const Track& track);
   void StopCurrent();
@@ -92,7 +93,8 @@ class MaskStoryBgmManager : public MonoSingleton<MaskStoryBgmManager> {
   rt::Action<> DelayDisappearBgm;
   rt::Ref<rt::Tween> DelayWaitTween;
   rt::Ref<CoroutineTask> waitAudiodataTimeTask;
-  int _wait = 0;  // counts the overlays that were to wait: only the last one still does
+  bool _isInterrupted = false;  // and no segment has begun since
+  int _wait = 0;                // counts the overlays that were to wait: only the last one still does
 };
 
 }  // namespace Kestrum::Nimbo::StoryPlus

@@ -423,10 +423,34 @@ TEST_F(TransformMotionTest, ACopyMadeOnTheWayLeadsBackToTheSameStart) {
     for (int i = 0; i < 3; ++i) loop.Step(0.1);
     EXPECT_NE(placement(object), "(0 2 0)(1 1 1)") << motion;
     auto copy = rt::Copy(object), copyOfCopy = rt::Copy(copy);
-    for (int i = 0; i < 20; ++i) loop.Step(0.1);
-    for (const auto& each : {object, copy, copyOfCopy}) EXPECT_EQ(placement(each), "(0 2 0)(1 1 1)") << motion;
+    for (int run = 0; run < 2; ++run) {
+      for (int i = 0; i < 20; ++i) loop.Step(0.1);
+      for (const auto& each : {object, copy, copyOfCopy}) {
+        EXPECT_EQ(placement(each), "(0 2 0)(1 1 1)") << motion << run;
+        each->GetComponent<SimpleLogicContainer>()->Run();
+      }
+    }
   }
   EXPECT_TRUE(log.Lines().empty());
+}
+
+TEST_F(TransformMotionTest, AHopThatIsDraggedSidewaysLandsOnTheGround) {
+  rt::Ref<rt::Transform> toy = Place({0, 2, 0});
+  auto hop = rt::New<IN_MotionTransformMove>();
+  hop->transform = Basic::Transform(toy);
+  hop->method = Method::AlongCurve;
+  hop->updateInitValueEverytime = true;
+  hop->animateAll->SetValue(false);
+  hop->animateX = hop->animateZ = Basic::Bool(false);
+  hop->animateY = Basic::Bool(true);
+  hop->easeY = Basic::EaseEval(rt::New<AnimationCurveEaseEvaluator>(rt::AnimationCurve{{{0, 0}, {0.5f, 1}, {1, 0}}}));
+  Host(hop);
+  for (int i = 0; i < 3; ++i) {
+    unit->Run(), loop.Step(0.3), unit->Stop();
+    toy->SetPosition(toy->GetPosition() + rt::Vector3{1, 0, 0});
+  }
+  Play([&] { return toy->GetPosition(); });
+  EXPECT_EQ(Show(toy->GetPosition()), "(3 2 0)");
 }
 
 TEST_F(TransformMotionTest, AnAuthoredArcTravelerStartsWhereItsPointIs) {
