@@ -139,6 +139,10 @@ TEST_F(GeometryTest, APointOfTheScreenOnATurnedElement) {
   EXPECT_FALSE(UIMath::IsUIInScreen(rect, camera));
   rect->SetSizeDelta({});
   EXPECT_EQ(uvOf({1, 1, 0}), Vector2());
+  rect->SetPosition({50, 50, 0});
+  EXPECT_TRUE(UIMath::IsUIInScreen(rect, nullptr)) << "as on an overlay";
+  rect->SetPosition({-50, 50, 0});
+  EXPECT_FALSE(UIMath::IsUIInScreen(rect, nullptr));
 }
 
 TEST_F(GeometryTest, APathIsWalkedByItsLengthInTheWorld) {

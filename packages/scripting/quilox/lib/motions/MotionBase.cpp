@@ -9,10 +9,11 @@ namespace Quillfox::Lib {
 void ThrowNotFinite() { throw rt::ArgumentException("the motion's value is not a finite number"); }
 
 RunTrace::Channels RunTrace::Undo(Channels present) const {
-  // Colours of whole bytes, and places under a turned parent, are read a little off what was written.
-  auto isLeftover = [&](size_t c) { return std::abs(present[c] - _written[c]) < 0.002f; };
   for (size_t c = 0; c < present.size() && _isUnderWay; ++c) {
-    if (isLeftover(c)) present[c] = _start[c];
+    float moved = present[c] - _written[c];
+    // Angles are read within one turn. Colours of whole bytes, and places under a turned parent, are a little off.
+    float turns = 360 * std::round(moved / 360);
+    if (std::abs(moved - turns) < 0.002f) present[c] = _start[c] + turns;
   }
   return present;
 }
