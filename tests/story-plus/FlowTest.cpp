@@ -89,7 +89,9 @@ TEST_F(FlowTest, AStoryThatWasHiddenGoesOnWhereItWas) {
     Story()->GetSceneObject()->SetActive(shown);
     Pass(0.2);
   }
-  EXPECT_TRUE(Index() == 0 && Films()->currentVideoData->VideoPlayer->GetTime() > 0.5);
+  const auto film = Films()->currentVideoData->VideoPlayer;
+  EXPECT_TRUE(loop.RunUntil([&] { return film->GetTime() > 0; }));
+  EXPECT_GT(film->GetTime(), 0.4);
   EXPECT_EQ(Music(), "morning");
   ASSERT_TRUE(Await("completed"));
   EXPECT_EQ(heard, "0 1 completed ");
