@@ -31,7 +31,7 @@ void EffectHolder::OnStarted() {
   // A copy has the effect of its original, and others may have been preloaded.
   const auto held = FindEffect();
   if (_isFilled || (held && held->GetSceneObject()->GetActiveSelf())) return;
-  if (autoLoad && held)
+  if (autoLoad && held && held->address == _address)
     Present(held);
   else if (autoLoad && (delayTime >= 0 || _isLoadAsync))
     LoadLater().Forget();

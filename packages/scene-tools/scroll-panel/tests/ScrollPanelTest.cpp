@@ -421,6 +421,12 @@ TEST_F(ScrollPanelTest, OfTwoFingersTheLaterOnePicks) {
   length = 2, loop.Step();
   Lift();
   EXPECT_EQ(picked, Ints()) << "the entry has gone under the finger";
+  length = 10, loop.Step();
+  Press({150, 300});
+  glider->GlideTo(kUI, -500, 0.1f), loop.Pass(0.2);
+  Lift();
+  EXPECT_EQ(picked, Ints()) << "the list has moved on under the finger";
+  Jump(0), loop.Step();
 
   panel->ChangeItemSelectionMode<ScrollPanelItemSelectorDrag>();
   rt::InputFeed::TouchDown(1, {250, 300}), loop.Step();
