@@ -49,20 +49,21 @@ class MotionValueCache {
   bool _hasValue = false;
 };
 
-// Finds what a variable held before a motion that leads back there. A run that was broken off has left its last value
-// in the variable, which then stands for what it held before that run. The copy of an object in the middle of a run
-// knows it as well.
-class UndisturbedValue {
- public:
-  RT_RECORD(UndisturbedValue)
+// The trace of a run that leads back to its start. One that is broken off leaves its last value in the variable, where
+// the next run must not take it for a start of its own. The copy of an object in the middle of a run has the trace too.
+class RunTrace : public rt::Object {
+  RT_OBJECT(RunTrace)
   using Channels = std::array<float, 4>;
-  const Channels& Find(const Channels& present);
-  // Notes what a step has written; the last step of a run leaves nothing behind.
-  void NoteWritten(const Channels& values, bool isLastStep) { _leftover = values, _isUnderWay = !isLastStep; }
-  const Channels& GetValue() const { return _value; }
+  // Puts the channels that are as the broken run has left them back to its start. The others were moved since.
+  Channels Undo(Channels present) const;
+  // Notes a step. The last one of a run leaves nothing to undo.
+  void Note(const Channels& start, const Channels& written, bool isLastStep) {
+    _start = start, _written = written, _isUnderWay = !isLastStep;
+  }
+  rt::Ref<RunTrace> Copy() const;
 
  private:
-  Channels _value{}, _leftover{};
+  Channels _start{}, _written{};
   bool _isUnderWay = false;
 };
 
@@ -107,6 +108,7 @@ class Motion : public Base, public virtual ITimebasedInstruction, public IStepMe
   }
 
   TimebasedCore _timeCore{*this};
+  rt::Ref<RunTrace> _trace;  // is there from the first begin on; derived classes describe it
   bool _keepsStart = false;  // in the next begin
 
  private:
@@ -153,11 +155,17 @@ class IN_MotionBase : public Motion<BasicInstruction> {
     return cache.GetValue();
   }
 
-  bool _isLedBack = false;
-  UndisturbedValue _undisturbed;
+  using Channels = RunTrace::Channels;
+  // Begins a run. `leadsBack` tells whether it comes back to its start by itself.
+  void BeginTrace(bool leadsBack) { _leadsBack = leadsBack || _isLedBack; }
+  // Returns the start value that the variable's present value stands for.
+  Channels Undisturbed(const Channels& present) const { return _leadsBack ? _trace->Undo(present) : present; }
+  void NoteStep(const Channels& start, const Channels& written);
 
  private:
   friend class IN_MotionBaseComposite;
+
+  bool _isLedBack = false, _leadsBack = false;
 };
 
 // Does nothing for its duration.
@@ -168,15 +176,13 @@ class IN_Wait : public IN_MotionBase {
 };
 
 // The base of the motions that put a child motion, or something else, at their own time.
-class IN_MotionBaseComposite : public Motion<CompositeInstruction>, public rt::ISaveCallbacks {
+class IN_MotionBaseComposite : public Motion<CompositeInstruction> {
   RT_OBJECT(IN_MotionBaseComposite)
   // Takes the start value anew at each begin; otherwise every run starts where the first one did.
   bool updateInitValueEverytime = false;
 
   // Tells whether the normalized time is exactly at its end.
   bool IsEndOfMotion() const { return GetNormalizedTime() == (GetIsReverse() ? 0 : 1); }
-  void BeforeSave() override;
-  void AfterLoad() override {}
 
  protected:
   // Makes `child` the motion that GotoChild moves. It follows this one's life, but takes no steps of its own.
@@ -195,7 +201,6 @@ class IN_MotionBaseComposite : public Motion<CompositeInstruction>, public rt::I
  private:
   rt::Ref<IN_MotionBase> _child;
   bool _childHasBegun = false;
-  UndisturbedValue _undisturbed;  // of the child that a copy will make
 };
 
 }  // namespace Quillfox::Lib

@@ -33,6 +33,9 @@ class IN_MotionBaseOf : public IN_MotionBase {
 
   T _from{};
   MotionValueCache<T> _cacheVal;
+
+ private:
+  T ReadStart(const rt::Ref<VariableRef<T>>& variable) const;
 };
 extern template class IN_MotionBaseOf<float>;
 extern template class IN_MotionBaseOf<int>;
