@@ -97,6 +97,16 @@ TEST_F(FlowTest, ATrackThatIsStoppedFadesOutAndStartsNoOverlay) {
   EXPECT_EQ(Music(), "");
 }
 
+TEST_F(FlowTest, MusicThatPausesAtAFilmsEndGoesOnWithTheNext) {
+  Keep({0, 4});
+  auto& music = The<Plus::MaskStoryBgmManager>()->BgmOptions;
+  music.resize(1);
+  music[0].StopType = Plus::StopType::暂停;
+  Begin();
+  ASSERT_TRUE(Await("1"));
+  EXPECT_EQ(Music(), "morning");
+}
+
 TEST_F(FlowTest, MusicForTheWholeStorySoundsAgainAfterAReplay) {
   Unlock();
   auto& music = The<Plus::MaskStoryBgmManager>()->BgmOptions;

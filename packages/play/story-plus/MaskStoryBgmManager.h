@@ -12,7 +12,8 @@ class MaskStoryManager;
 // A segment's music starts never, after a delay, or at once.
 enum class StartType : int32_t { 忽略 = 0, 延时 = 1, 立即 = 2 };
 RT_ENUM(StartType, 忽略, 延时, 立即)
-// At the segment's end it stops; or pauses, and is stopped by the next delayed start; or plays on.
+// At the segment's end it stops; or pauses until the next film plays, and is stopped by the next delayed start; or it
+// plays on.
 enum class StopType : int32_t { 停止 = 0, 暂停 = 1, 连续 = 2 };
 RT_ENUM(StopType, 停止, 暂停, 连续)
 
