@@ -29,10 +29,10 @@
 
 namespace {
 
+using host::Remains;
 using Hotfix::Core::AppCore;
 using Kestrum::Nimbo::SubAppSys::SubApp;
 using Kestrum::Nimbo::SubAppSys::SubAppSystem;
-using host::Remains;
 using Lines = std::vector<std::string>;
 
 // A phone with games on it, and the host app's part in a visit.
@@ -68,12 +68,11 @@ class VisitTest : public testing::Test {
     std::vector<rt::Box> folders;
     for (const char* other : {"isle", "reef"})
       folders.push_back(Values{{"ident", std::string(other)}, {"pkgPath", GetPath(other)}});
-    rt::ScriptedHost::SendAction("LoadGame",
-                                 rt::ToJson(Values{{"ident", game},
-                                                   {"packType", std::string("2")},
-                                                   {"subpkgPath", GetPath(game)},
-                                                   {"params", params},
-                                                   {"pkgPaths", folders}}));
+    rt::ScriptedHost::SendAction("LoadGame", rt::ToJson(Values{{"ident", game},
+                                                               {"packType", std::string("2")},
+                                                               {"subpkgPath", GetPath(game)},
+                                                               {"params", params},
+                                                               {"pkgPaths", folders}}));
   }
   [[nodiscard]] bool RunUntilHeard(const std::string& start) {
     return loop.RunUntil([&] {
@@ -270,16 +269,18 @@ TEST_F(VisitTest, AScreenThatAGameHasClosedDoesNotCoverTheNext) {
 TEST_F(VisitTest, TheHostHearsOfAGameThatCannotRun) {
   Play();
   const Remains clean;
+  const std::vector<uint8_t> withoutEntryClass = ReadGame("reef");
   struct {
     const char* file;
-    const char* text;
+    std::string text;
   } cases[] = {{"hotfix.dll.bytes", "no code"},
+               {"hotfix.dll.bytes", {withoutEntryClass.begin(), withoutEntryClass.end()}},
                {"app.settings.json", R"({"entries":[{"label":"Moon","resKey":"moon.scene"}]})"},
                {"app.settings.json", R"({"ignorePairs":[]})"},
                {"app.settings.json", "["},
                {"integrity.dat", R"({"default":"!","code":"C2"})"}};
   for (const auto& damage : cases) {
-    SCOPED_TRACE(damage.text);
+    SCOPED_TRACE(damage.file + damage.text.substr(0, 40));
     rt::File::WriteAllText(GetPath("isle", damage.file), damage.text);
     Load("isle");
     rt::ScriptedHost::SendAction("StartGame");

@@ -207,6 +207,77 @@ TEST_F(KeptToys, OutliveThePresentThatTheSceneHasThemIn) {
   }
 }
 
+// A basket with a ball stands in the scene. Its template has another ball, or none.
+TEST_F(KeptToys, StayWhereTheyWerePutThoughTheSceneHasThemElsewhere) {
+  auto basketWith = [](const std::string& id, const std::string& below, const std::string& placed = "") {
+    return "object Basket\n  Kestrum.Nimbo.SimWorld.SWEntity\n    _entityId: " + id + "\n" + placed +
+           "    entityConf:\n      persistenceConf: {mode: Normal}\n" + below;
+  };
+  auto ballBelow = [](int presetId) {
+    std::string ball = Text("ball", kSaved, presetId);
+    for (size_t line = 0; line < ball.size(); line = ball.find('\n', line) + 1) ball.insert(line, "  ");
+    return ball;
+  };
+  std::string basket;
+  auto sleep = [&] {
+    Start({"room"});
+    world.Place(basketWith(basket, ballBelow(21), "    _instanceId: 20\n    _sceneEntityBits: 1\n"));
+    world.loop.Pass(0.1);
+  };
+  auto moveIn = [&](const std::string& id) {
+    basket = id;
+    world.End();
+    std::filesystem::remove_all(rt::AppFolders::GetPersistentData() + "/appdata/simworld");
+    sleep();
+  };
+  auto take = [&](uint32_t toy, float x) {
+    EntityStateExtensions::GotoState(world.Find(toy), EntityStates::Drag);
+    EXPECT_TRUE(EntityRelationship::RemoveFromParent(world.Find(toy), true));
+    world.Find(toy)->GetTransform()->SetPosition({x, 0, 0});
+    EntityStateExtensions::GotoState(world.Find(toy), EntityStates::Settle);
+  };
+  // Where the balls are, and whether they lie in the basket.
+  auto balls = [&] {
+    std::string text;
+    for (const Ref<SWEntity>& toy : SimWorldMan::GetEntityRegistry()->GetEntities()->Copy())
+      if (toy->GetEntityId() == "ball")
+        text += fmt::format("{}{}", toy->GetTransform()->GetPosition().x,
+                            toy->GetTransform()->IsChildOf(world.Find(20)->GetTransform()) ? " in it" : "");
+    return text;
+  };
+  world.templates->Add("empty", basketWith("empty", ""));
+  world.templates->Add("full", basketWith("full", ballBelow(0)));
+  for (const char* id : {"empty", "full"}) {
+    moveIn(id);
+    take(20, 3);
+    sleep();
+    EXPECT_EQ(balls(), "3 in it");
+    const uint32_t box = world.Spawn("box", {7, 0, 0})->GetInstanceId();
+    EXPECT_TRUE(Put(20, box));
+    for (int day = 0; day < 2; ++day) {
+      sleep();
+      EXPECT_EQ(PlaceOf(20), In(box));
+      EXPECT_EQ(balls(), "7 in it");
+    }
+    take(21, 5);
+    for (int day = 0; day < 2; ++day) {
+      sleep();
+      EXPECT_EQ(balls(), "5");
+    }
+    take(20, 2);
+    sleep();
+    EXPECT_EQ(balls(), "5");
+  }
+  // Taken out while the basket still stands in the scene.
+  moveIn("full");
+  take(21, 5);
+  sleep();
+  EXPECT_EQ(balls(), "5");
+  EXPECT_TRUE(Put(20, Spawn("box")));
+  sleep();
+  EXPECT_EQ(balls(), "5");
+}
+
 // One pet stands in the scenes of two stages, where authors gave it two ids. It is put to bed in one of them, and
 // destroyed in another.
 TEST_F(KeptToys, KnowThePlacesOfOnePetInTwoScenes) {
