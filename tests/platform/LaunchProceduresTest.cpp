@@ -83,6 +83,7 @@ TEST_F(OwnAppTest, TheBundleAndTheStandaloneProcedureStartTheGameAndLeaveNothing
   Start("StandaloneLaunchProcedure");
   WaitFor("hall");
   EXPECT_EQ(GoogleAssetDeliveryModule::GetModules().size(), 2u);
+  EXPECT_TRUE(ZQV::Cheat::Invoke("NIMBO", "打印正在下载的子包文件"));
   Launch("pond");
   SubAppSystem::GetCurrentSubApp()->GetCaster()->Send(Kestrum::Nimbo::SubAppSys::MessageNames::Quit);
   WaitFor("hall");

@@ -270,16 +270,18 @@ TEST_F(VisitTest, AScreenThatAGameHasClosedDoesNotCoverTheNext) {
 TEST_F(VisitTest, TheHostHearsOfAGameThatCannotRun) {
   Play();
   const Remains clean;
+  const std::vector<uint8_t> withoutEntryClass = ReadGame("reef");
   struct {
     const char* file;
-    const char* text;
+    std::string text;
   } cases[] = {{"hotfix.dll.bytes", "no code"},
+               {"hotfix.dll.bytes", {withoutEntryClass.begin(), withoutEntryClass.end()}},
                {"app.settings.json", R"({"entries":[{"label":"Moon","resKey":"moon.scene"}]})"},
                {"app.settings.json", R"({"ignorePairs":[]})"},
                {"app.settings.json", "["},
                {"integrity.dat", R"({"default":"!","code":"C2"})"}};
   for (const auto& damage : cases) {
-    SCOPED_TRACE(damage.text);
+    SCOPED_TRACE(damage.file + damage.text.substr(0, 40));
     rt::File::WriteAllText(GetPath("isle", damage.file), damage.text);
     Load("isle");
     rt::ScriptedHost::SendAction("StartGame");

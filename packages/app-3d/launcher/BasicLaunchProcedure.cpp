@@ -34,6 +34,7 @@
 #include "sub-apps/asset-toolkit/AssetKitTelemetry.h"
 #include "sub-apps/cocos-applets/GoogleAssetDeliveryModuleCocosApplet.h"
 #include "sub-apps/downloads/ModularSuperDownloaderFactory.h"
+#include "sub-apps/downloads/modules/DownloadModulePool.h"
 #include "sub-apps/downloads/queue/BasicDownloadableMiddleware.h"
 #include "sub-apps/downloads/queue/SubAppSuperDownloadProvider.h"
 #include "sub-apps/frwk/world/FRWKStartup.h"
@@ -191,6 +192,7 @@ void BasicLaunchProcedure::InitDownloads() {
   provider->AddDownloadableMiddleware(rt::New<BasicDownloadableMiddleware>());
   SuperDownload::SubAppSuperDownloadMan::SetCurrent(provider);
   SuperDownload::SubAppSuperDownloadMan::SetFactory(rt::New<ModularSuperDownloaderFactory>());
+  DownloadModulePool::AddCheats();
 }
 
 void BasicLaunchProcedure::InitScriptManager() {

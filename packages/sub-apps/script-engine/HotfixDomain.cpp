@@ -96,8 +96,9 @@ const rt::Type* HotfixDomain::FindEntry(const char* purpose) const {
 rt::Task<> HotfixDomain::StartAsync(rt::Box startupOptions) {
   if (!_assembly) throw rt::ArgumentException("[HotfixDomain] 热更程序集 " + _assemblyName + " 未加载");
   const rt::Type* entry = FindEntry("Startup");
+  _hasFailedToStart = !entry || !HasMethod(*entry, "Start");
   if (!entry) co_return;
-  if (!HasMethod(*entry, "Start")) {
+  if (_hasFailedToStart) {
     rt::LogError(rt::Format("[HotfixDomain] 无法找到方法：Startup in {0} for Startup. {1}", entry->GetFullName(),
                             _assemblyName));
     co_return;

@@ -38,6 +38,7 @@ struct DataHolder : rt::Object {
   rt::Task<> loadingTask;
 };
 
+// By address and version: a sub-app may be updated meanwhile.
 rt::OrderedMap<std::string, rt::Ref<DataHolder>>& DataSet() {
   static rt::OrderedMap<std::string, rt::Ref<DataHolder>> dataSet;
   return dataSet;
@@ -79,14 +80,9 @@ rt::Ref<SubAppModel> BuildModel(const std::string& appId, const std::string& ver
   return model;
 }
 
-rt::Task<> LoadDataInternal(std::string appId, rt::Ref<DataHolder> holder) {
-  auto version = SubAppResServerDataService::LoadVersion(appId);
-  auto requestUrl = SubAppResServerDataService::GetRequestUrl(appId);
-  if (!version || !requestUrl) {
-    holder->errorOccured = true;
-    co_return;
-  }
-  auto file = co_await ZQV::DL::GetUrlAsync(*requestUrl + SubAppStructInfo::FILE_NAME);
+rt::Task<> LoadDataInternal(std::string appId, std::string version, std::string requestUrl,
+                            rt::Ref<DataHolder> holder) {
+  auto file = co_await ZQV::DL::GetUrlAsync(requestUrl + SubAppStructInfo::FILE_NAME);
   if (auto error = file->GetException()) std::rethrow_exception(error);
 
   auto json =
@@ -97,7 +93,7 @@ rt::Task<> LoadDataInternal(std::string appId, rt::Ref<DataHolder> holder) {
     Log::Error("无法解析目标子包(" + appId + ")app.struct.json文件");
     co_return;
   }
-  holder->data = BuildModel(appId, *version, *requestUrl, *structure);
+  holder->data = BuildModel(appId, version, requestUrl, *structure);
 }
 
 }  // namespace
@@ -142,13 +138,15 @@ std::optional<std::string> SubAppResServerDataService::LoadBranch(const std::str
 std::vector<std::string> SubAppResServerDataService::GetLanguages() { return AppLanguages::ToArray(true); }
 
 rt::Task<rt::Ref<SubAppModel>> SubAppResServerDataService::LoadDataAsync(std::string appId, rt::CancelToken token) {
-  rt::Ref<DataHolder>& entry = DataSet()[appId];
+  const auto version = LoadVersion(appId), requestUrl = GetRequestUrl(appId);
+  if (!version || !requestUrl) co_return nullptr;
+  rt::Ref<DataHolder>& entry = DataSet()[*requestUrl + *version];
   if (!entry) entry = rt::New<DataHolder>();
   const rt::Ref<DataHolder> holder = entry;
   if (holder->errorOccured) co_return nullptr;
   if (holder->data || (holder->loadingTask && !holder->loadingTask.IsCompleted())) co_return holder->data;
 
-  holder->loadingTask = LoadDataInternal(appId, holder);
+  holder->loadingTask = LoadDataInternal(appId, *version, *requestUrl, holder);
   holder->loadingTask.Forget();
   while (!holder->loadingTask.IsCompleted()) co_await rt::Delay(kPollInterval, rt::Clock::Unscaled, token);
   co_return holder->data;

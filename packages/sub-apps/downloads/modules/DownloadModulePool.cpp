@@ -79,11 +79,10 @@ const rt::Ref<DownloadModulePool>& DownloadModulePool::GetIns() {
   return ins;
 }
 
-DownloadModulePool::DownloadModulePool() {
+void DownloadModulePool::AddCheats() {
   if (!::Kestrum::Zaziv::DidavUrezi::CheatEnabled) return;
   if (auto group = ::ZQV::Cheat::GetGroup(::ZQV::Cheat::GROUP_NIMBO))
-    group->AddCheat(::ZQV::Cheat::Entry::Button("打印正在下载的子包文件",
-                                                {rt::WeakRef(this), &DownloadModulePool::PrintDownloads}));
+    group->AddCheat(::ZQV::Cheat::Entry::Button("打印正在下载的子包文件", [] { GetIns()->PrintDownloads(); }));
 }
 
 void DownloadModulePool::PrintDownloads() {

@@ -53,6 +53,8 @@ class DownloadModulePool : public rt::Object {
   };
 
   static const rt::Ref<DownloadModulePool>& GetIns();
+  // Adds a button to the debug panel when cheats are on. The panel is a new one at each start of the services.
+  static void AddCheats();
 
   // Joins the download of this archive if there is one that can still serve the folder; the file then lies where the
   // first one wanted it.
@@ -72,7 +74,7 @@ class DownloadModulePool : public rt::Object {
  private:
   template <class T, class... A>
   friend rt::Ref<T> rt::New(A&&...);
-  DownloadModulePool();
+  DownloadModulePool() = default;
   void PrintDownloads();
 
   rt::OrderedMap<std::string, rt::Ref<DownloadInfo>> _downloadInfos;  // by address and checksum

@@ -208,6 +208,9 @@ TEST_F(FileListsTest, TheResourceServerDescribesASubApp) {
   EXPECT_EQ(KeysOf(puzzle->LangResources), Keys{"ar"});
   ASSERT_EQ(KeysOf(puzzle->SegmentResources), Keys{"default[s$a]"});
   EXPECT_EQ(puzzle->SegmentResources[0]->FileHash, "S4");
+  Install("subapp/puzzle", "1.3.0");
+  files.Answer("/subapp/puzzle/android/1.3.0/app.struct.json", {.body = "{}"});
+  EXPECT_EQ(load("puzzle")->VersionCode, "1.3.0");
 
   files.Answer("/subapp/junk/android/1.2.3/app.struct.json", {.body = "<html>"});
   EXPECT_FALSE(load("junk") || load("junk"));

@@ -36,10 +36,11 @@ class ForSceneSwitches : public rt::Object, public ZQV::Impl::Scene::ISubApps {
   }
 };
 
-rt::Ref<SubApp> CreateLogged(const std::string& appId, SubAppLaunchMode mode) {
-  rt::Ref<SubApp> subApp = SubAppSystem::CreateSubApp(appId, mode);
-  if (!subApp) ZQV::Log::Error("不存在subAppId名为：\"" + appId + "\"的子包");
-  return subApp;
+rt::Ref<SubApp> Create(const std::string& appId, SubAppLaunchMode mode) {
+  if (rt::Ref<SubApp> subApp = SubAppSystem::CreateSubApp(appId, mode)) return subApp;
+  const std::string problem = "不存在subAppId名为：\"" + appId + "\"的子包";
+  ZQV::Log::Error(problem);
+  throw rt::Exception(problem);
 }
 
 void ChooseEntry(const rt::Ref<SubApp>& subApp, int entryIndex) {
@@ -86,16 +87,14 @@ rt::Task<> EndEarlierStarts() {
 
 rt::Task<> LaunchByIndex(std::string appId, SubAppSystem::Animation animation, SubAppLaunchMode mode, int entryIndex) {
   rt::Log(rt::Format("[SubAppSystem] Launch. appId：{0}, mode：{1}, entryIndex：{2}", appId, mode, entryIndex));
-  rt::Ref<SubApp> subApp = CreateLogged(appId, mode);
-  if (!subApp) co_return;
+  rt::Ref<SubApp> subApp = Create(appId, mode);
   ChooseEntry(subApp, entryIndex);
   co_await subApp->StartupAsync(std::move(animation));
 }
 
 rt::Task<> LaunchByKey(std::string appId, std::string resKey, SubAppSystem::Animation animation,
                        SubAppLaunchMode mode) {
-  rt::Ref<SubApp> subApp = CreateLogged(appId, mode);
-  if (!subApp) co_return;
+  rt::Ref<SubApp> subApp = Create(appId, mode);
   if (!resKey.empty()) subApp->GetLaunchArgs()->EntryResKey = resKey;
   co_await subApp->StartupAsync(std::move(animation));
 }
@@ -104,13 +103,20 @@ rt::Task<> LaunchFromFolder(std::string appId, std::string customPath, SubAppSys
                             SubAppSystem::Animation animation, int entryIndex) {
   co_await EndEarlierStarts();
   if (ZQV::Scene::HasSession()) ZQV::Scene::GetCurrentSession()->Dispose();
-  SubAppMan::CustomDataFolder = customPath;
-  SubAppMan::RelationSubPaths = std::move(relationPaths);
+  std::string folderBefore = std::exchange(SubAppMan::CustomDataFolder, customPath);
+  SubAppSystem::RelationPaths pathsBefore = std::exchange(SubAppMan::RelationSubPaths, std::move(relationPaths));
   // The folder is this sub-app's own, whatever its structure file says, and while that cannot be read.
   SubAppMan::RelationSubPaths.insert(appId, customPath);
   SubAppMan::GetData(appId, true)->RefreshInfo();
-  rt::Ref<SubApp> subApp = CreateLogged(appId, SubAppLaunchMode::Single);
-  if (!subApp) co_return;
+  rt::Ref<SubApp> subApp;
+  try {
+    subApp = Create(appId, SubAppLaunchMode::Single);
+  } catch (...) {
+    // The sub-app that still runs leads to others.
+    SubAppMan::CustomDataFolder = std::move(folderBefore);
+    SubAppMan::RelationSubPaths = std::move(pathsBefore);
+    throw;
+  }
   ChooseEntry(subApp, entryIndex);
   rt::Ref<Brio::KSJsonDictionary>& options = subApp->GetLaunchArgs()->Options;
   if (!options) options = rt::New<Brio::KSJsonDictionary>();

@@ -12,7 +12,8 @@ RT_CLASS(WaitForSceneReadyContext);
 rt::Task<> WaitForSceneReadyContext::WaitForCompletion() {
   _caster->Add("SceneReady", {this, &WaitForSceneReadyContext::OnSceneReady});
   const double start = rt::Time::GetRealTime();
-  while (!_sceneReady) {
+  // The channel ends with the sub-app: nobody will say any more that its scene is ready.
+  while (!_sceneReady && ZQV::Cast::Get(_caster->GetName(), false) == _caster) {
     co_await rt::Delay(0.1, rt::Clock::Unscaled);
     if (rt::Time::GetRealTime() - start <= 10) continue;
     co_await rt::Delay(2.9, rt::Clock::Unscaled);

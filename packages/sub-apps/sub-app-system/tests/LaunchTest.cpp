@@ -86,6 +86,9 @@ TEST_F(Launches, ThatFailMakeRoomForTheNext) {
   EXPECT_EQ(log.Lines(rt::LogType::Error), Lines{"不存在subAppId名为：\"nobody\"的子包"});
   SubAppSystem::Launch("bare");
   EXPECT_TRUE(log.Contains("[3D] 当前subapp: bare 没有找到入口场景!"));
+  // One that is not in its folder leaves the others where they are.
+  SubAppSystem::LaunchCustom("nobody", folders / "custom");
+  Launch("mill");
 }
 
 TEST_F(Launches, FailWithTheGameThatFailsToStart) {
@@ -203,6 +206,8 @@ TEST_F(Launches, ThatOverlapEndWithOneGameAndNoFailure) {
   const auto back = ZQV::Impl::Scene::ISubApps::Current->CreateSubApp("lost");
   EXPECT_ANY_THROW(loop.Run(back->StartupAsync("", {}, nullptr)));
   EXPECT_EQ(failures, 2);
+  SubAppSystem::Launch("nobody");
+  EXPECT_TRUE(loop.RunUntil([&] { return failures == 3; }));
 }
 
 // Holds an unload up for half a second.
@@ -328,6 +333,9 @@ TEST_F(Launches, WaitForAScene) {
   caster->Send("SceneReady");
   loop.Run(waiting);
   EXPECT_FALSE(caster->Send("SceneReady"));
+  waiting = New<WaitForSceneReadyContext>(caster)->WaitForCompletion();
+  ZQV::Cast::Kill("cove");
+  loop.Run(waiting);
 }
 
 }  // namespace launch_test
