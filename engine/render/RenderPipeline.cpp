@@ -1,6 +1,7 @@
 #include "engine/render/RenderPipeline.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/ModuleRelease.h"
 #include "engine/core/StateReset.h"
 #include "engine/device/Screen.h"
 #include "engine/graphics/GraphicsDevice.h"
@@ -151,6 +152,20 @@ void RenderLoop::Reset() {
 
 static const StateReset reset(&RenderLoop::Reset);
 static const StateReset gameReset([] { RenderSettings::Get() = {}; }, Until::GameEnds);
+// A game's own pipeline is still the present one when its code goes.
+static const ModuleRelease release([](const Module& module) {
+  State& state = GetState();
+  const auto isOfModule = IsOf(module);
+  if (isOfModule(state.pipeline) || isOfModule(state.madeBy)) {
+    DisposePipeline(state);
+    state.madeBy = nullptr;
+  }
+  if (isOfModule(state.asset)) state.asset = nullptr;
+  std::erase_if(state.settings, [&](const auto& each) {
+    const auto& [pipeline, settings] = each;
+    return &pipeline->GetModule() == &module || isOfModule(settings.first) || isOfModule(settings.latest);
+  });
+});
 
 RT_CLASS(RenderPipeline);
 RT_CLASS(RenderPipelineAsset, RT_BASES(DataAsset));

@@ -109,7 +109,10 @@ TEST_F(FlowTest, MusicThatPausesAtAFilmsEndGoesOnWithTheNext) {
 
 TEST_F(FlowTest, MusicForTheWholeStorySoundsAgainAfterAReplay) {
   Unlock();
-  The<Plus::MaskStoryBgmManager>()->BgmOptions.resize(1);
+  auto& music = The<Plus::MaskStoryBgmManager>()->BgmOptions;
+  music.at(1) = {};
+  std::tie(music[1].VideoIndex, music[1].StopType) = std::pair(1, Plus::StopType::暂停);
+  music.at(2).VideoIndex = 2;  // begins a little later
   Begin();
   ASSERT_TRUE(Await("0"));
   Tap("PuddleMarker");
@@ -120,6 +123,8 @@ TEST_F(FlowTest, MusicForTheWholeStorySoundsAgainAfterAReplay) {
   ASSERT_TRUE(Await("2"));
   Pass(0.1);
   EXPECT_EQ(Music(), "morning");
+  Pass(0.4);
+  EXPECT_EQ(Music(), "evening");
 }
 
 TEST_F(FlowTest, ALittleInteractionEndsOnceAndATileLeavesItWithoutTheNextSegment) {

@@ -212,7 +212,7 @@ TEST_F(StoryTest, ThePieceThatSoundsFadesOutAtItsLastSegment) {
 TEST_F(StoryTest, AJumpLeadsIntoTheMusicThatSoundsThere) {
   Enter();
   auto& music = StoryBgmManager::GetIns()->BgmOptions;
-  for (int i : {0, 1}) music.at(i) = {.Bgm = music[i].Bgm, .VideoIndex = i, .IsLoop = true};
+  for (int i : {0, 1}) music.at(i) = {.Bgm = music[i].Bgm, .VideoIndex = 0, .Time = i * 0.5, .IsLoop = true};
   Begin({kFilm, kFilm, kBig, kFilm});
   ASSERT_TRUE(Await("film0"));
   StoryVideoPlayerManager::GetIns()->EnterBigInteractive(2);

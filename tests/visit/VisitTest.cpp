@@ -29,10 +29,10 @@
 
 namespace {
 
-using host::Remains;
 using Hotfix::Core::AppCore;
 using Kestrum::Nimbo::SubAppSys::SubApp;
 using Kestrum::Nimbo::SubAppSys::SubAppSystem;
+using host::Remains;
 using Lines = std::vector<std::string>;
 
 // A phone with games on it, and the host app's part in a visit.
@@ -68,11 +68,12 @@ class VisitTest : public testing::Test {
     std::vector<rt::Box> folders;
     for (const char* other : {"isle", "reef"})
       folders.push_back(Values{{"ident", std::string(other)}, {"pkgPath", GetPath(other)}});
-    rt::ScriptedHost::SendAction("LoadGame", rt::ToJson(Values{{"ident", game},
-                                                               {"packType", std::string("2")},
-                                                               {"subpkgPath", GetPath(game)},
-                                                               {"params", params},
-                                                               {"pkgPaths", folders}}));
+    rt::ScriptedHost::SendAction("LoadGame",
+                                 rt::ToJson(Values{{"ident", game},
+                                                   {"packType", std::string("2")},
+                                                   {"subpkgPath", GetPath(game)},
+                                                   {"params", params},
+                                                   {"pkgPaths", folders}}));
   }
   [[nodiscard]] bool RunUntilHeard(const std::string& start) {
     return loop.RunUntil([&] {

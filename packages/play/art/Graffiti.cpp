@@ -55,11 +55,12 @@ rt::Routine GraffitiTextureAnimation::SetMaterials() {
 }
 
 rt::Routine GraffitiTextureAnimation::StepStrokes() {
+  const bool draws = isAnimation;
   for (size_t step = 0; step < GraffitiObjects.size(); ++step) {
     co_yield rt::WaitSeconds(Doodletime);
-    if (step >= GraffitiObjects.size()) break;
-    rt::Ref<rt::SceneObject> stroke = GraffitiObjects[isAnimation ? step : GraffitiObjects.size() - 1 - step];
-    if (stroke) stroke->SetActive(isAnimation);
+    if (step >= GraffitiObjects.size() || draws != isAnimation) break;
+    rt::Ref<rt::SceneObject> stroke = GraffitiObjects[draws ? step : GraffitiObjects.size() - 1 - step];
+    if (stroke) stroke->SetActive(draws);
   }
 }
 

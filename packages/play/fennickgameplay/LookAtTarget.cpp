@@ -14,6 +14,13 @@ namespace Kestrum::GamePlay {
 using rt::Quaternion;
 using rt::Vector3;
 
+namespace {
+// Without a width or a height it has no axes.
+bool ShowsItsRotation(const rt::Transform& pivot) {
+  return pivot.GetLocalScale().x != 0 && pivot.GetLocalScale().y != 0;
+}
+}  // namespace
+
 void LookAtTarget::SetDelayFrame(int32_t steps) {
   _frameCount = _delayFrame = std::max(steps, 0);
   _delayBuffer.clear();
@@ -38,7 +45,7 @@ rt::Matrix4x4 LookAtTarget::GetObjectToVirtual() const {
 }
 
 void LookAtTarget::OnDataModify() {
-  if (const Vector3 scale = Pivot->GetLocalScale(); scale.x == 0 || scale.y == 0)
+  if (!ShowsItsRotation(*Pivot))
     throw rt::InvalidOperationException("无法获取" + Pivot->GetSceneObject()->GetName() + "旋转信息,缩放不能为0");
   _objectToVirtual = GetObjectToVirtual().GetRotation();
   _initRotation = Pivot->GetLocalRotation();
@@ -86,10 +93,9 @@ void LookAtTarget::OnLateFrame() {
 void LookAtTarget::Rotate(float deltaTime) {
   if (IndirectlyVirtualSpace && !ReferenceSpace) throw rt::NullReferenceException("ReferenceSpace is null");
   if (!CheckValid()) return;
-  if (!_knowsRest) {
+  if (!_objectToVirtual) {
     // The pivot was named, or grew out of nothing, only after the start.
-    const Vector3 scale = Pivot->GetLocalScale();
-    if (scale.x == 0 || scale.y == 0) return;
+    if (!ShowsItsRotation(*Pivot)) return;
     TakeRest();
   }
   _delayBuffer.push_back(GetTargetPos());
@@ -113,19 +119,19 @@ std::optional<Quaternion> LookAtTarget::FindGoal(Vector3 target) const {
   Vector3 forward = toParent.MultiplyVector(way).Normalized();
   if (forward == Vector3()) return std::nullopt;
 
-  const Vector3 polar = SPolar::FromDecare(_objectToVirtual * (Inverse(_initRotation) * forward));
+  const Vector3 polar = SPolar::FromDecare(*_objectToVirtual * (Inverse(_initRotation) * forward));
   const float turn = NormalizeRad(polar.y - rt::kPi / 2), maxTurn = _maxHorizontalAngle * rt::kDegToRad,
               maxTilt = _maxVerticalAngle * rt::kDegToRad;
   if (std::abs(turn) > maxTurn || std::abs(polar.z) > maxTilt || way.SqrMagnitude() > _maxDistance * _maxDistance) {
     if (AutoRotateBack) return _initRotation;
     auto limit = [](float angle, float most) { return std::abs(angle) > most ? std::copysign(most, angle) : angle; };
     forward =
-        _initRotation * (Inverse(_objectToVirtual) *
+        _initRotation * (Inverse(*_objectToVirtual) *
                          SPolar::ToDecare({polar.x, limit(turn, maxTurn) + rt::kPi / 2, limit(polar.z, maxTilt)}));
   }
   const Vector3 up = toParent.GetColumn(1).XYZ();
   const bool isUpright = Cross(up.Normalized(), forward).SqrMagnitude() < 1e-12f;
-  return (isUpright ? Quaternion::Identity() : Quaternion::LookRotation(forward, up)) * _objectToVirtual;
+  return (isUpright ? Quaternion::Identity() : Quaternion::LookRotation(forward, up)) * *_objectToVirtual;
 }
 
 Quaternion LookAtTarget::Approach(Quaternion goal, float step) const {

@@ -84,9 +84,9 @@ class LookAtTarget : public rt::Behaviour, public MathUtils {
   std::deque<rt::Vector3> _delayBuffer;
   bool _isStopping = false;
   float _weight = 0;
-  rt::Quaternion _localRotation = rt::Quaternion::Identity(), _initRotation = rt::Quaternion::Identity(),
-                 _objectToVirtual = rt::Quaternion::Identity();
-  bool _knowsRest = false;
+  rt::Quaternion _localRotation = rt::Quaternion::Identity(), _initRotation = rt::Quaternion::Identity();
+  bool _knowsRest = false;  // a copy knows it from its original
+  std::optional<rt::Quaternion> _objectToVirtual;
 };
 
 }  // namespace Kestrum::GamePlay

@@ -122,7 +122,7 @@ void FlexContainerSimulator::Simulate(float deltaTime) {
     if (_anchors[i].trs) core.vertices[_body->IndexMap[i]] = _anchors[i].trs->GetPosition().XY();
   _circles.clear();
   for (const auto& collider : _colliders) {
-    if (!collider || !collider->GetSceneObject()->GetActiveInHierarchy()) continue;
+    if (!collider || !collider->IsActiveAndEnabled()) continue;
     const rt::Transform& place = *collider->GetTransform();
     rt::Vector3 center = place.TransformPoint({collider->offset.x, collider->offset.y, 0});
     _circles.push_back({center.x, center.y, collider->radius * std::abs(place.GetLossyScale().x)});

@@ -36,46 +36,55 @@ void TransparentVideoPlayer::Complain(std::string_view what) {
 }
 
 void TransparentVideoPlayer::OnPrepare(rt::Ref<rt::VideoPlayer>) {
-  if (_isPrepared) return Complain("OnPrepare be executed.But that is Prepared.");
+  if (_isPrepared) return GoBackToPlace();
   _isPrepared = true;
   _player->sendsFrameReady = true;
   _player->FrameReady.Add({rt::WeakRef(this), &TransparentVideoPlayer::OnUpdate});
   Play();
-  if (!m_PlayOnPrepared) _player->Pause();
-  // Before the callback, which may begin another film.
-  _player->Prepared.Remove({rt::WeakRef(this), &TransparentVideoPlayer::OnPrepare});
+  if (!m_PlayOnPrepared) Pause();
   if (auto callback = OnPrepared) callback();
 }
 
 void TransparentVideoPlayer::Play() {
   if (!_isPrepared) return ZQV::Log::Error("TransparentVideoPlayer is not prepared.");
-  const int64_t shown = _player->GetFrame(), first = GetStartFrame();
+  NotePlace();
   const bool wasStopped = std::exchange(_pausesAfterFrame, false);
   _player->Play();
-  if (_isReturning)
-    _wasPlaying = true;
-  else if (wasStopped || shown <= first || shown >= _player->GetFrameCount() - 1)
-    _player->SetFrame(first);
-  NotePlace();
+  _isPlaying = true;
+  if (wasStopped || _frame <= GetStartFrame() || _frame >= _frameCount - 1) GoToStart();
 }
 
 void TransparentVideoPlayer::Stop() {
   if (!_isPrepared) return Complain("Stop be executed. is not prepared.");
-  _player->SetFrame(GetStartFrame());
-  _place.reset();
+  GoToStart();
   _pausesAfterFrame = true;
 }
 
 void TransparentVideoPlayer::Pause() {
   if (!_isPrepared) return Complain("Pause be executed. is not prepared.");
   _player->Pause();
-  _wasPlaying = false;
+  _isPlaying = false;
 }
 
+void TransparentVideoPlayer::GoToStart() { _player->SetFrame(_frame = GetStartFrame()); }
+
 void TransparentVideoPlayer::NotePlace() {
-  if (!_isPrepared || _isReturning || !_player->IsPrepared()) return;
-  _place = _player->GetTime();
-  _wasPlaying = _player->IsPlaying();
+  if (!_isPrepared) return;
+  _isAway |= !_player->IsActiveAndEnabled();
+  if (_player->IsPrepared()) {
+    const rt::FilmInfo film = _player->GetInfo();
+    _frame = int64_t(_player->GetTime() * film.frameRate + 1e-4);
+    _frameCount = film.frameCount;
+    _isPlaying = _player->IsPlaying();
+  } else if (!_isAway) {
+    _frame = 0;  // Somebody has stopped the player itself.
+  }
+}
+
+void TransparentVideoPlayer::GoBackToPlace() {
+  if (!std::exchange(_isAway, false)) return;
+  _player->SetFrame(_frame);
+  if (!_isPlaying) _player->Pause();
 }
 
 void TransparentVideoPlayer::OnUpdate(rt::Ref<rt::VideoPlayer>, int64_t) {
@@ -84,7 +93,7 @@ void TransparentVideoPlayer::OnUpdate(rt::Ref<rt::VideoPlayer>, int64_t) {
   PrepareTexture();
   if (!_isPrepared) return;  // The callback has cleared it.
   Draw();
-  if (std::exchange(_pausesAfterFrame, false)) _player->Pause();
+  if (std::exchange(_pausesAfterFrame, false)) Pause();
 }
 
 void TransparentVideoPlayer::PrepareTexture() {
@@ -117,33 +126,19 @@ void TransparentVideoPlayer::Clear(bool clearTexture) {
   if (_player) {
     _player->Stop();
     _player->Prepared.Remove({rt::WeakRef(this), &TransparentVideoPlayer::OnPrepare});
-    _player->Prepared.Remove({rt::WeakRef(this), &TransparentVideoPlayer::OnResumed});
     if (_isPrepared) _player->sendsFrameReady = false;
     _player->FrameReady.Remove({rt::WeakRef(this), &TransparentVideoPlayer::OnUpdate});
   }
   if (clearTexture) ReleaseTexture();
   rt::Destroy(std::exchange(_material, nullptr));
-  _pausesAfterFrame = _isPrepared = _isReturning = false;
+  _pausesAfterFrame = _isPrepared = _isAway = false;
 }
 
 void TransparentVideoPlayer::OnApplicationPause(rt::Box paused) {
   if (!_player || paused.Get<bool>() || !_player->GetEnabled()) return;
   _player->SetEnabled(false);
+  NotePlace();
   _player->SetEnabled(true);
-  OnEnabled();
-}
-
-// A player that was disabled has let go of its film, and prepares it anew.
-void TransparentVideoPlayer::OnEnabled() {
-  if (_isPrepared && _player && !_player->IsPrepared() && !std::exchange(_isReturning, true))
-    _player->Prepared.Add({rt::WeakRef(this), &TransparentVideoPlayer::OnResumed});
-}
-
-void TransparentVideoPlayer::OnResumed(rt::Ref<rt::VideoPlayer>) {
-  _player->Prepared.Remove({rt::WeakRef(this), &TransparentVideoPlayer::OnResumed});
-  _isReturning = false;
-  _place ? _player->SetTime(*_place) : _player->SetFrame(GetStartFrame());
-  if (!_wasPlaying) _player->Pause();
 }
 
 void TransparentVideoPlayer::OnDestroyed() {

@@ -39,21 +39,22 @@ class TransparentVideoPlayer : public rt::Behaviour {
 
  protected:
   void OnCreated() override { _player = GetComponent<rt::VideoPlayer>(); }
-  void OnEnabled() override;
   void OnLateFrame() override { NotePlace(); }
+  void OnDisabled() override { NotePlace(); }
   void OnDestroyed() override;
 
  private:
   void OnPrepare(rt::Ref<rt::VideoPlayer>);
   void OnUpdate(rt::Ref<rt::VideoPlayer>, int64_t frame);
   void OnApplicationPause(rt::Box paused);
-  void OnResumed(rt::Ref<rt::VideoPlayer>);
   void NotePlace();
+  void GoBackToPlace();
+  void GoToStart();
   void PrepareTexture();
   void ReleaseTexture();
   void Draw();
   void Complain(std::string_view what);
-  int64_t GetStartFrame() const { return std::min(_player->GetFrameCount(), m_FirstFrameIndex); }
+  int64_t GetStartFrame() const { return std::min(_frameCount, m_FirstFrameIndex); }
 
   bool m_PlayOnPrepared = false;
   int64_t m_FirstFrameIndex = 0;
@@ -64,9 +65,9 @@ class TransparentVideoPlayer : public rt::Behaviour {
   rt::Ref<rt::RenderTexture> _texture;
   rt::Ref<rt::Material> _material;
   bool _isPrepared = false, _pausesAfterFrame = false, _hearsOfPauses = false;
-  // The time that the film had reached, for when it comes back after being hidden; none for its first frame.
-  std::optional<double> _place;
-  bool _wasPlaying = false, _isReturning = false;
+  // A player that is disabled lets go of its film, and prepares it anew. Then the film goes back to what is noted here.
+  bool _isAway = false, _isPlaying = false;
+  int64_t _frame = 0, _frameCount = 0;
 };
 
 }  // namespace App::Main::TinyModule::Video

@@ -24,11 +24,24 @@ IVerletRopeSimulation& VerletRope::GetSimulation() {
   return *_simulation;
 }
 
-void VerletRope::OnCreated() {
-  if (_presetDatas.empty())
-    CreateRope(segmentLength, FindHold().value_or(rt::Vector3()));
-  else
-    CreateRope(_presetDatas);
+void VerletRope::OnCreated() { CreateRope(_presetDatas.empty() ? Hang() : _presetDatas); }
+
+std::vector<rt::Vector3> VerletRope::Hang() const {
+  std::optional<rt::Vector3> start, end;
+  for (const VerletRopeAttach& attach : _verletRopeAttaches)
+    if (attach.controlPoint)
+      (attach.attachMode == AttachMode::AttachStart ? start : end) = attach.controlPoint->GetPosition();
+  const int pieces = std::max(segmentLength - 1, 1);
+  const rt::Vector3 length{0, ropeSegLen * float(pieces), 0};
+  const rt::Vector3 first = start ? *start : end ? *end - length : rt::Vector3(), last = end ? *end : first - length;
+  // Between two control points its middle hangs down.
+  const float sag = std::sqrt(std::max(length.SqrMagnitude() - (last - first).SqrMagnitude(), 0.0f)) / 2;
+  std::vector<rt::Vector3> points;
+  for (int i = 0; i < segmentLength; ++i) {
+    const float way = float(i) / float(pieces);
+    points.push_back(rt::Lerp(first, last, way) - rt::Vector3{0, sag * (1 - std::abs(2 * way - 1)), 0});
+  }
+  return points;
 }
 
 std::optional<rt::Vector3> VerletRope::FindHold() const {

@@ -93,13 +93,14 @@ class VerletRope : public rt::Behaviour {
   friend class VerletRopeSimulationMono;
   // Returns where the first control point is, if there is one.
   std::optional<rt::Vector3> FindHold() const;
+  // Returns the points of a rope that hangs still from its control points, or else from the origin.
+  std::vector<rt::Vector3> Hang() const;
   IVerletRopeSimulation& GetSimulation();
   std::vector<VerletRopeAttach>::iterator FindAttach(int index);
 
   std::vector<VerletRopeAttach> _verletRopeAttaches;
   std::vector<rt::Ref<IVerletRopeForce>> _forces;
-  // Where the points begin. Without any, the rope hangs from its hold, or else from the origin.
-  std::vector<rt::Vector3> _presetDatas;
+  std::vector<rt::Vector3> _presetDatas;  // where the points begin; without any, the rope hangs still
   rt::Ref<IVerletRopeSimulation> _simulation;
   std::optional<rt::Vector3> _hiddenAt;  // where its hold was then
 };

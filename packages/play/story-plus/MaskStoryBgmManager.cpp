@@ -45,19 +45,20 @@ void Self::MarkUnused(int32_t index) {
 void Self::VideoStart(int32_t index) {
   const bool isAfterJump = std::exchange(_isInterrupted, false);
   MaskBgmOption* entry = Find(index);
-  if (entry && entry->StartType == StartType::延时) return DelayPlay(*entry);
   if (entry && entry->StartType == StartType::立即) return ImmediatelyPlay(*entry);
   if (isAfterJump) RestoreAfterJump(index);
+  if (entry && entry->StartType == StartType::延时) DelayPlay(*entry);
 }
 
 void Self::RestoreAfterJump(int32_t index) {
   while (index-- > 0) {
     MaskBgmOption* entry = Find(index);
     if (!entry) continue;
-    if (entry->StopType != StopType::连续 && entry->InteractiveType != kLittleInteraction) return;
+    // The next film sets going again what was only paused.
+    if (entry->StopType == StopType::停止 && entry->InteractiveType != kLittleInteraction) return;
     if (entry->StartType == StartType::忽略) continue;
     MarkUnused(index);
-    if (entry->IsLoop) ImmediatelyPlay(*entry);
+    if (entry->IsLoop || std::ranges::any_of(entry->BgmOverlayOptionslist, &Track::IsLoop)) ImmediatelyPlay(*entry);
     return;
   }
 }

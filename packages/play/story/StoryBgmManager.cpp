@@ -65,11 +65,11 @@ void Self::VideoStartPlay(int32_t index) {
   if (std::exchange(_isCleared, false)) RestoreAfterJump();
 }
 
-int32_t Self::FindBegin(const BgmOption& option) const {
-  int32_t began = option.VideoIndex;
-  for (int32_t i = std::min(option.BgmIndex, int32_t(BgmOptions.size()) - 1); began == -1 && i >= 0; --i)
-    began = BgmOptions[i].VideoIndex;
-  return began;
+std::pair<int32_t, double> Self::FindBegin(const BgmOption& option) const {
+  const BgmOption* first = &option;
+  for (int32_t i = std::min(option.BgmIndex, int32_t(BgmOptions.size()) - 1); first->VideoIndex == -1 && i >= 0; --i)
+    first = &BgmOptions[i];
+  return {first->VideoIndex, first->Time};
 }
 
 void Self::RestoreAfterJump() {
@@ -77,11 +77,12 @@ void Self::RestoreAfterJump() {
   const BgmOption* sounding = nullptr;
   for (const BgmOption& option : BgmOptions) {
     const bool isEndless = option.DisappearVideoIndex == -1 && option.DisappearTime == -1;
-    if (!option.IsLoop || !(isEndless || option.DisappearVideoIndex > _currentVideoIndex)) continue;
-    const int32_t began = FindBegin(option);
-    if (began != -1 && began < _currentVideoIndex && (!sounding || began > FindBegin(*sounding))) sounding = &option;
+    if (!option.Bgm || !option.IsLoop || !(isEndless || option.DisappearVideoIndex > _currentVideoIndex)) continue;
+    const auto began = FindBegin(option);
+    if (began.first == -1 || began.first >= _currentVideoIndex) continue;
+    if (!sounding || began > FindBegin(*sounding)) sounding = &option;
   }
-  if (!sounding || !sounding->Bgm) return;
+  if (!sounding) return;
   if (StoryModel::IsDebug()) {
     rt::Log(rt::Format("{0}.重新播放【因快捷进入大互动或快进】之前循环背景音乐被销毁或未生成的背景音乐：{1}",
                        sounding->VideoIndex != -1 ? 1 : 2, sounding->Bgm->GetName()));

@@ -44,8 +44,8 @@ class StoryBgmManager : public MonoSingleton<StoryBgmManager> {
   };
   void VideoStartPlay(int32_t index);
   void Progress(double time);
-  // Returns the segment in which the piece begins, or in which the one before it did; -1 for none.
-  int32_t FindBegin(const BgmOption& option) const;
+  // Returns the segment in which the piece or the one before it begins, or -1, and the time there.
+  std::pair<int32_t, double> FindBegin(const BgmOption& option) const;
   void RestoreAfterJump();
   void Start(size_t option);
   void Stop();

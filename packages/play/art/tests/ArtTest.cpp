@@ -76,6 +76,10 @@ TEST_F(Art, GraffitiRevealsAPictureStrokeByStrokeAndTakesItBack) {
   }
   loop.Step(), loop.Step();
   EXPECT_EQ(afterASecond(), "gkk") << "it is drawn anew";
+  EXPECT_EQ(afterASecond(), "ggk");
+  graffiti->SetEnabled(false);
+  EXPECT_EQ(afterASecond(), "ggk") << "the third stroke, which is not there yet, goes first";
+  EXPECT_EQ(afterASecond(), "gkk");
   graffiti->GetSceneObject()->SetActive(false);
 }
 

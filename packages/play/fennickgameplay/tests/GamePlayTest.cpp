@@ -1,5 +1,6 @@
 #include "engine/device/InputFeed.h"
 #include "engine/graphics/MeshShapes.h"
+#include "engine/scene/content/Copy.h"
 #include "play/fennickgameplay/LookAtTarget.h"
 #include "play/fennickgameplay/MappingTool.h"
 #include "play/fennickgameplay/PMeshTool.h"
@@ -181,6 +182,17 @@ TEST_F(GamePlayTest, AHeadWhoseTargetComesLaterStillKnowsItsRest) {
   look->Target->SetPosition({5, 0, -5});
   loop.Pass(0.1);
   EXPECT_NEAR(look->Pivot->GetEulerAngles().y, 135, 0.01);
+
+  // So does a copy that grows, whose axes are others.
+  look->VirtualForward = Vector3::Right();
+  for (const bool grows : {false, true}) {
+    const auto copy = rt::Copy(look);
+    if (grows) copy->Pivot->SetLocalScale({});
+    loop.Step();
+    copy->Pivot->SetLocalScale(Vector3::One());
+    loop.Pass(0.1);
+    EXPECT_NEAR(copy->Pivot->GetEulerAngles().y, 150, 0.01) << grows;
+  }
 }
 
 TEST_F(GamePlayTest, ALayoutIsPutBackAndTouchesAreTold) {

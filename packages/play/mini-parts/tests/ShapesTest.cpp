@@ -67,7 +67,7 @@ TEST_F(ShapesTest, AContainerBulgesWhereABallPressesAndReturns) {
       ->SetLocalScale(Vector3::One() * 1.6f);
   test::Look(test::MakeCamera(3), "container");
 
-  ball->GetSceneObject()->SetActive(false);
+  ball->SetEnabled(false);
   bag.Simulate(3);
   EXPECT_NEAR(ring[0].trs->GetPosition().x, 2, 0.05f);
 }

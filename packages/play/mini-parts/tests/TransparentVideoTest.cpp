@@ -129,6 +129,29 @@ TEST_F(TransparentVideoTest, GoesOnWhereItWasWhenItsObjectWasHidden) {
   }
 }
 
+TEST_F(TransparentVideoTest, PlaysAsItWasToldToWhileItWasHidden) {
+  const auto show = [this](bool shown) { player->GetSceneObject()->SetActive(shown); };
+  player->playOnStart = true;
+  video->OnPrepared = [&] { show(false); };
+  video->Initialize(test::GetFilm("counting"));
+  Pass(1);
+  show(true);
+  Pass(2);
+  EXPECT_TRUE(player->GetFrame() == 0 && !player->IsPlaying());
+  for (const bool isOver : {false, true}) {
+    video->Play();
+    Pass(isOver ? 60 : 10);
+    video->Pause();
+    const int64_t reached = player->GetFrame();
+    show(false);
+    video->Play();
+    show(true);
+    Pass(2);
+    EXPECT_TRUE(player->IsPlaying());
+    EXPECT_EQ(player->GetFrame() < reached, isOver);
+  }
+}
+
 TEST_F(TransparentVideoTest, RefusesWhatComesTooEarly) {
   ZQV::Impl::ModuleSteps::AddStarts();
   video->SetUtilShader(nullptr);

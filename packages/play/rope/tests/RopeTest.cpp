@@ -92,13 +92,19 @@ TEST_F(RopeTest, HangsFromWhereItIsMade) {
   loop.Pass(2);
   EXPECT_NEAR(rope->GetPositionByIndex(19).y, 5 - 19 * rope->ropeSegLen, 0.2f);
 
-  // One that comes with its hook does not fly there from the origin.
-  const auto swing = rt::New<rt::SceneObject>("swing");
-  swing->SetActive(false);
-  rope = swing->AddComponent<VerletRope>();
-  rope->AddAttachPoint({At({30, 5, 0})});
-  swing->SetActive(true);
-  for (int frame = 0; frame < 9; ++frame, loop.Step()) EXPECT_NEAR(rope->GetPosition(1).x, 30, 0.1f);
+  // One that comes with its hooks hangs still from the first frame on.
+  const VerletRopeAttach start{At({30, 5, 0})}, end{At({33, 5, 0}), AttachMode::AttachEnd};
+  for (const auto& hooks : {std::vector{start}, {end}, {start, end}}) {
+    const auto swing = rt::New<rt::SceneObject>("swing");
+    swing->SetActive(false);
+    rope = swing->AddComponent<VerletRope>();
+    for (const auto& hook : hooks) rope->AddAttachPoint(hook);
+    swing->SetActive(true);
+    const Vector3 middle = rope->GetPosition(0.5f);
+    EXPECT_LT(middle.y, 4.5f);
+    for (int frame = 0; frame < 60; ++frame, loop.Step())
+      EXPECT_LT(Distance(rope->GetPosition(0.5f), middle), 0.2f) << hooks.size();
+  }
 }
 
 TEST_F(RopeTest, WaterWeakensTheForcesBelowItsSurfaceOnly) {

@@ -262,7 +262,7 @@ class Child : public LivingWorld {
     };
     for (const Furniture& thing : kRoom) place(thing.name, "", thing.place, thing.sections, thing.below);
     // The room has toys of its own too.
-    for (float x = -3; const ToyKind& toy : kToys) place(toy.id, toy.parts, {x += 1.5f, 0, 0}, toy.sections, toy.below);
+    for (float x = -3; const ToyKind& toy : kToys) place(toy.id, toy.parts, {x += 1.5f, 0, -8}, toy.sections, toy.below);
     loop.Pass(0.5);
   }
   void SpawnToy(const char* id) {
