@@ -51,7 +51,13 @@ TEST_F(ExtrasTest, AnInteractionPlaysItsFilmOnATextureBorrowedOrByItself) {
     ASSERT_TRUE(AwaitScene());
     heard.clear();
     const auto film = The<Plus::MaskVideoLoadActive>();
-    const auto play = [&] { film->play([&] { heard += "start "; }, [&] { heard += "end "; }); };
+    int plays = 0;
+    rt::Action<> play;
+    const auto end = [&] {
+      heard += "end ";
+      if (++plays == 2) play();
+    };
+    play = [&] { film->play([&] { heard += "start "; }, end); };
     play();
     ASSERT_TRUE(Await("start"));
     EXPECT_EQ(film->UseOtherVideoData, isListed);
@@ -59,8 +65,8 @@ TEST_F(ExtrasTest, AnInteractionPlaysItsFilmOnATextureBorrowedOrByItself) {
     EXPECT_TRUE(Kestrum::Nimbo::Story::StoryAudio::IsPlaying("noon"));
     ASSERT_TRUE(Await("end"));
     play();
-    Pass(1.2);
-    EXPECT_EQ(heard, isListed ? "start end " : "start end start end ");
+    Pass(2.5);
+    EXPECT_EQ(heard, isListed ? "start end " : "start end start end start end ");
   }
 }
 

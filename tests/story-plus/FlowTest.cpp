@@ -66,6 +66,20 @@ TEST_F(FlowTest, AllKindsOfSegmentsRunThroughWithTheirMusicAndAreRecorded) {
   EXPECT_EQ(StoryModel::GetData()->GetValue<std::string>("fable进入数"), "16");
 }
 
+TEST_F(FlowTest, NoBlackPictureComesBetweenTwoFilms) {
+  Keep({0, 4, 0});
+  Begin();
+  for (const auto& [film, colors] : {std::pair{0, "RM"}, {1, "MR"}}) {
+    ASSERT_TRUE(
+        loop.RunUntil([&] { return Index() == film && Films()->currentVideoData->VideoPlayer->GetTime() > 0.5; }));
+    if (film == 1) Films()->ReleseVideoPlayer(Films()->VideoDataList[2]);  // as if it were slow to open
+    std::string seen;
+    for (int frame = 0; frame < 40; ++frame)
+      if (const char color = Look(); !seen.ends_with(color)) seen += color;
+    EXPECT_EQ(seen, colors);
+  }
+}
+
 TEST_F(FlowTest, ATrackThatIsStoppedFadesOutAndStartsNoOverlay) {
   Keep({0, 4});
   auto& music = The<Plus::MaskStoryBgmManager>()->BgmOptions;
@@ -81,6 +95,31 @@ TEST_F(FlowTest, ATrackThatIsStoppedFadesOutAndStartsNoOverlay) {
   ASSERT_TRUE(Await("1"));
   Pass(0.45);
   EXPECT_EQ(Music(), "");
+}
+
+TEST_F(FlowTest, MusicThatPausesAtAFilmsEndGoesOnWithTheNext) {
+  Keep({0, 4});
+  auto& music = The<Plus::MaskStoryBgmManager>()->BgmOptions;
+  music.resize(1);
+  music[0].StopType = Plus::StopType::暂停;
+  Begin();
+  ASSERT_TRUE(Await("1"));
+  EXPECT_EQ(Music(), "morning");
+}
+
+TEST_F(FlowTest, MusicForTheWholeStorySoundsAgainAfterAReplay) {
+  Unlock();
+  The<Plus::MaskStoryBgmManager>()->BgmOptions.resize(1);
+  Begin();
+  ASSERT_TRUE(Await("0"));
+  Tap("PuddleMarker");
+  ASSERT_TRUE(AwaitScene());
+  Pass(0.7);
+  EXPECT_EQ(Music(), "");
+  Tap("Back");
+  ASSERT_TRUE(Await("2"));
+  Pass(0.1);
+  EXPECT_EQ(Music(), "morning");
 }
 
 TEST_F(FlowTest, ALittleInteractionEndsOnceAndATileLeavesItWithoutTheNextSegment) {
@@ -117,6 +156,19 @@ TEST_F(FlowTest, TheBackButtonEndsAnInteractionAndInAFilmQuits) {
   EXPECT_PRED2(Holds, Sent("back").at(3), "in a film");
   EXPECT_EQ(Sent("completed"), Lines());
   Enter();
+}
+
+TEST_F(FlowTest, ABackPressThatAnInteractionsEndOvertakesStaysInTheStory) {
+  Begin();
+  ASSERT_TRUE(AwaitScene());
+  Pass(0.6);
+  for (const auto end : {+[] { MaskStoryEvent::MaskInteractiveBack(0); }, &StoryEvent::LittleInteractiveComplete}) {
+    Touch("Back");
+    Pass(0.15);
+    end();
+    Pass(0.5);
+  }
+  EXPECT_EQ(heard, "0 1 2 3 ");
 }
 
 TEST_F(FlowTest, PauseHoldsFilmAndMusicButNotNearTheEndAndTheBackgroundEndsAFilm) {

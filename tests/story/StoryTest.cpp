@@ -209,6 +209,20 @@ TEST_F(StoryTest, ThePieceThatSoundsFadesOutAtItsLastSegment) {
   EXPECT_FALSE(Music() && Music()->IsPlaying());
 }
 
+TEST_F(StoryTest, AJumpLeadsIntoTheMusicThatSoundsThere) {
+  Enter();
+  auto& music = StoryBgmManager::GetIns()->BgmOptions;
+  for (int i : {0, 1}) music.at(i) = {.Bgm = music[i].Bgm, .VideoIndex = i, .IsLoop = true};
+  Begin({kFilm, kFilm, kBig, kFilm});
+  ASSERT_TRUE(Await("film0"));
+  StoryVideoPlayerManager::GetIns()->EnterBigInteractive(2);
+  ASSERT_TRUE(Await("big"));
+  StoryEvent::BigInteractiveBack();
+  ASSERT_TRUE(Await("done"));
+  ASSERT_TRUE(Music());
+  EXPECT_TRUE(Music()->IsPlaying() && Music()->GetKey() == "second");
+}
+
 TEST_F(StoryTest, AnIdleFilmLoopsUntilItsInteractionIsDone) {
   Enter();
   auto begin = [&](const std::string& root, const std::string& name) {

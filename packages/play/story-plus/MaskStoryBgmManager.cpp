@@ -43,9 +43,23 @@ void Self::MarkUnused(int32_t index) {
 }
 
 void Self::VideoStart(int32_t index) {
+  const bool isAfterJump = std::exchange(_isInterrupted, false);
   MaskBgmOption* entry = Find(index);
-  if (entry && entry->StartType == StartType::延时) DelayPlay(*entry);
-  if (entry && entry->StartType == StartType::立即) ImmediatelyPlay(*entry);
+  if (entry && entry->StartType == StartType::延时) return DelayPlay(*entry);
+  if (entry && entry->StartType == StartType::立即) return ImmediatelyPlay(*entry);
+  if (isAfterJump) RestoreAfterJump(index);
+}
+
+void Self::RestoreAfterJump(int32_t index) {
+  while (index-- > 0) {
+    MaskBgmOption* entry = Find(index);
+    if (!entry) continue;
+    if (entry->StopType != StopType::连续 && entry->InteractiveType != kLittleInteraction) return;
+    if (entry->StartType == StartType::忽略) continue;
+    MarkUnused(index);
+    if (entry->IsLoop) ImmediatelyPlay(*entry);
+    return;
+  }
 }
 
 void Self::VideoStop(int32_t index) {
@@ -157,6 +171,7 @@ void Self::EndWaits() {
 }
 
 void Self::Interrupt() {
+  _isInterrupted = true;
   EndWaits();
   StopCurrent();
   if (NowAudioData) NowAudioData->GetPlaybackComplete()->RemoveAllListeners();

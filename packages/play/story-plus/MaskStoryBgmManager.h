@@ -12,7 +12,8 @@ class MaskStoryManager;
 // A segment's music starts never, after a delay, or at once.
 enum class StartType : int32_t { 忽略 = 0, 延时 = 1, 立即 = 2 };
 RT_ENUM(StartType, 忽略, 延时, 立即)
-// At the segment's end it stops; or pauses, and is stopped by the next delayed start; or plays on.
+// At the segment's end it stops; or pauses until the next film plays, and is stopped by the next delayed start; or it
+// plays on.
 enum class StopType : int32_t { 停止 = 0, 暂停 = 1, 连续 = 2 };
 RT_ENUM(StopType, 停止, 暂停, 连续)
 
@@ -61,7 +62,7 @@ class MaskStoryBgmManager : public MonoSingleton<MaskStoryBgmManager> {
   void VideoStart(int32_t index);
   void VideoStop(int32_t index);
   void SmallerInteractComplete();
-  // Stops the music and all that waits, before a jump.
+  // Stops the music and all that waits, before a jump. The next segment starts the loop that would sound on there.
   void Interrupt();
   // These hold and release the waits too.
   void Pause();
@@ -84,6 +85,7 @@ class MaskStoryBgmManager : public MonoSingleton<MaskStoryBgmManager> {
  private:
   MaskBgmOption* Find(int32_t index);
   void MarkUnused(int32_t index);
+  void RestoreAfterJump(int32_t index);
   bool StartTrack(Track& track, const std::string& message, const std::string& warning);
   void MakeCurrent(const Track& track);
   void StopCurrent();
@@ -92,7 +94,8 @@ class MaskStoryBgmManager : public MonoSingleton<MaskStoryBgmManager> {
   rt::Action<> DelayDisappearBgm;
   rt::Ref<rt::Tween> DelayWaitTween;
   rt::Ref<CoroutineTask> waitAudiodataTimeTask;
-  int _wait = 0;  // counts the overlays that were to wait: only the last one still does
+  bool _isInterrupted = false;  // and no segment has begun since
+  int _wait = 0;                // counts the overlays that were to wait: only the last one still does
 };
 
 }  // namespace Kestrum::Nimbo::StoryPlus

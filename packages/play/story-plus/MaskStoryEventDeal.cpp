@@ -72,8 +72,9 @@ void Self::LoopPointReachedVideo(const rt::Ref<VideoData>& videoData) {
   if (videoData->MaskInteractiveParameter->IsUseLessonsJump) {
     LoopPointReachedVideoEnterLessonsJump(videoData, [] { GetStory()->PlayNext(); });
   } else {
-    GetStory()->PlayNext();
+    // Music that pauses here goes on with the next film, which may begin at once.
     GetStory()->BgmStop(videoData);
+    GetStory()->PlayNext();
   }
   RestoreLessonsJump(videoData->MaskInteractiveParameter);
 }

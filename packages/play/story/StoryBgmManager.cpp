@@ -65,19 +65,28 @@ void Self::VideoStartPlay(int32_t index) {
   if (std::exchange(_isCleared, false)) RestoreAfterJump();
 }
 
-void Self::RestoreAfterJump() {
-  const auto option = std::ranges::find_if(
-      BgmOptions, [&](const BgmOption& one) { return one.IsLoop && one.DisappearVideoIndex > _currentVideoIndex; });
-  if (option == BgmOptions.end() || !option->Bgm || !_bgm || _bgm->GetInfo(option->Bgm->GetName())) return;
-  int32_t began = option->VideoIndex;
-  for (int32_t i = std::min(option->BgmIndex, int32_t(BgmOptions.size()) - 1); began == -1 && i >= 0; --i)
+int32_t Self::FindBegin(const BgmOption& option) const {
+  int32_t began = option.VideoIndex;
+  for (int32_t i = std::min(option.BgmIndex, int32_t(BgmOptions.size()) - 1); began == -1 && i >= 0; --i)
     began = BgmOptions[i].VideoIndex;
-  if (began == -1 || began >= _currentVideoIndex) return;
+  return began;
+}
+
+void Self::RestoreAfterJump() {
+  if (_current) return;
+  const BgmOption* sounding = nullptr;
+  for (const BgmOption& option : BgmOptions) {
+    const bool isEndless = option.DisappearVideoIndex == -1 && option.DisappearTime == -1;
+    if (!option.IsLoop || !(isEndless || option.DisappearVideoIndex > _currentVideoIndex)) continue;
+    const int32_t began = FindBegin(option);
+    if (began != -1 && began < _currentVideoIndex && (!sounding || began > FindBegin(*sounding))) sounding = &option;
+  }
+  if (!sounding || !sounding->Bgm) return;
   if (StoryModel::IsDebug()) {
     rt::Log(rt::Format("{0}.重新播放【因快捷进入大互动或快进】之前循环背景音乐被销毁或未生成的背景音乐：{1}",
-                       option->VideoIndex != -1 ? 1 : 2, option->Bgm->GetName()));
+                       sounding->VideoIndex != -1 ? 1 : 2, sounding->Bgm->GetName()));
   }
-  Start(option - BgmOptions.begin());
+  Start(sounding - BgmOptions.data());
 }
 
 void Self::Progress(double time) {

@@ -30,7 +30,7 @@ class StoryBgmManager : public MonoSingleton<StoryBgmManager> {
 
   void Pause();
   void Play();
-  // Silences all music before a jump. The next segment starts the looping piece that should be heard there.
+  // Silences all music before a jump. The next segment starts the looping piece that would sound there.
   void ClearBgm();
 
  protected:
@@ -44,6 +44,8 @@ class StoryBgmManager : public MonoSingleton<StoryBgmManager> {
   };
   void VideoStartPlay(int32_t index);
   void Progress(double time);
+  // Returns the segment in which the piece begins, or in which the one before it did; -1 for none.
+  int32_t FindBegin(const BgmOption& option) const;
   void RestoreAfterJump();
   void Start(size_t option);
   void Stop();

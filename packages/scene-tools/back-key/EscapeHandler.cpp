@@ -2,6 +2,7 @@
 
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
+#include "engine/core/TakeOut.h"
 #include "engine/core/text/Text.h"
 #include "engine/device/Input.h"
 #include "engine/tasks/Time.h"
@@ -46,20 +47,22 @@ void EscapeHandler::PollKey() {
   if (rt::Input::GetKeyDown(rt::KeyCode::Escape)) OnBackPress();
 }
 
-bool EscapeHandler::Add(const Handler& handler) {
-  if (!_handlers || std::ranges::find(*_handlers, handler) != _handlers->end()) return false;
-  _handlers->push_back(handler);
-  return true;
-}
-
 void EscapeHandler::RegisterHandler(const Handler& handler, const rt::CancelToken& token) {
-  if (Add(handler)) token.Register([handler] { UnRegisterHandler(handler); });
+  if (!_handlers || token.IsCancelled()) return;
+  const int id = ++_lastId;
+  const auto known = std::ranges::find(*_handlers, handler, &Registration::handler);
+  if (known != _handlers->end())
+    known->id = id;
+  else
+    _handlers->push_back({handler, id});
+  if (!token.CanBeCancelled()) return;
+  token.Register([id] {
+    if (_handlers) rt::TakeOut(*_handlers, [id](const Registration& each) { return each.id == id; });
+  });
 }
 
 void EscapeHandler::UnRegisterHandler(const Handler& handler) {
-  if (!_handlers) return;
-  auto found = std::ranges::find(*_handlers, handler);
-  if (found != _handlers->end()) _handlers->erase(found);
+  if (_handlers) rt::TakeOut(*_handlers, [&](const Registration& each) { return each.handler == handler; });
 }
 
 void EscapeHandler::OnBackPress(const std::string& /*data*/) {
@@ -86,7 +89,7 @@ bool EscapeHandler::AskHandlers() {
     if (!_handlers) return true;
     if (i >= _handlers->size()) continue;
     try {
-      const Handler handler = (*_handlers)[i];
+      const Handler handler = (*_handlers)[i].handler;
       if (handler()) return true;
     } catch (...) {
       rt::LogException(std::current_exception());

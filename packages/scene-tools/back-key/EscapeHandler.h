@@ -17,9 +17,8 @@ class EscapeHandler {
   static void Initialize();
   // What happens to presses that nobody takes, in place of the way out of the app.
   static void SetDefaultHandler(rt::Action<> handler) { _defaultHandler = std::move(handler); }
-  // Each once. With a token until that is cancelled.
-  static void RegisterHandler(const Handler& handler) { Add(handler); }
-  static void RegisterHandler(const Handler& handler, const rt::CancelToken& token);
+  // Each once. With a token until that is cancelled; of several registrations the latest one says how long.
+  static void RegisterHandler(const Handler& handler, const rt::CancelToken& token = {});
   static void UnRegisterHandler(const Handler& handler);
 
   // Presses that come too fast, or during a scene switch, do nothing.
@@ -34,12 +33,16 @@ class EscapeHandler {
   static void ClearEverything();
 
  private:
-  static bool Add(const Handler& handler);
+  struct Registration {
+    Handler handler;
+    int id;
+  };
   static bool AskHandlers();
   static void PollKey();
 
   static constexpr double kNever = -1e9;
-  static inline std::optional<std::vector<Handler>> _handlers;
+  static inline std::optional<std::vector<Registration>> _handlers;
+  static inline int _lastId = 0;
   static inline rt::Action<> _defaultHandler;
   // These times are in real time since the start.
   static inline double _lastPress = kNever;      // when the child was last asked to press again

@@ -103,9 +103,7 @@ void SceneTrans::Expand(bool overwriteAction, float transitionTime, rt::Action<>
 
 void SceneTrans::SetMaskCenter(rt::Vector2 screenPosition) {
   if (!IsRuning()) return;
-  Options& options = *instance->options;
-  (instance->currentTransitMode == Mode::Shrink ? options.shrinkScreenPosition : options.expandScreenPosition) =
-      screenPosition;
+  instance->GetPlace() = screenPosition;
   instance->Refresh(true);
 }
 
@@ -121,6 +119,7 @@ void SceneTrans::Begin(Mode mode, float seconds) {
   currentTransitTime = progress * seconds;
   currentTransitMode = mode;
   if (maskImg) maskImg->SetEnabled(true);
+  if (GetPlace()) Refresh(true);
   Step();
 }
 
@@ -145,7 +144,7 @@ void SceneTrans::EndShrink() {
   if (autoExpand) {
     currentTransitMode = Mode::Expand;
     targetTransitTime *= 0.8f;
-    if (options->expandScreenPosition) ShowCenter(calculatedExpandCenter);
+    if (GetPlace()) Refresh(true);
   }
   if (rt::Action<> done = std::exchange(onShrinkComplete, {})) done();
 }
@@ -163,6 +162,10 @@ void SceneTrans::EndExpand() {
   if (error) std::rethrow_exception(error);
 }
 
+std::optional<rt::Vector2>& SceneTrans::GetPlace() {
+  return currentTransitMode == Mode::Shrink ? options->shrinkScreenPosition : options->expandScreenPosition;
+}
+
 void SceneTrans::Refresh(bool force) {
   const rt::RectTransform* canvas = GetTransform()->AsRect();
   if (!canvas || !maskImg) return;
@@ -170,9 +173,7 @@ void SceneTrans::Refresh(bool force) {
   if ((size - cachedCanvasSize).SqrMagnitude() < 1e-10f && !force) return;
   cachedCanvasSize = size;
   maskImg->GetRectTransform()->SetSizeDelta(rt::Vector2::One() * std::max(size.x, size.y));
-  calculatedShrinkCenter = FindCenter(options->shrinkScreenPosition);
-  calculatedExpandCenter = FindCenter(options->expandScreenPosition);
-  if (IsRunning()) ShowCenter(currentTransitMode == Mode::Shrink ? calculatedShrinkCenter : calculatedExpandCenter);
+  if (IsRunning()) ShowCenter(FindCenter(GetPlace()));
 }
 
 rt::Vector2 SceneTrans::FindCenter(const std::optional<rt::Vector2>& screenPosition) const {

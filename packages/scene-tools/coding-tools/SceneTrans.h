@@ -68,6 +68,8 @@ class SceneTrans : public rt::Behaviour {
   void Step();
   void EndShrink();
   void EndExpand();
+  // Returns the screen position that the options have for the hole of this phase.
+  std::optional<rt::Vector2>& GetPlace();
   void Refresh(bool force);
   rt::Vector2 FindCenter(const std::optional<rt::Vector2>& screenPosition) const;
   void ShowScale(float scale);
@@ -81,7 +83,6 @@ class SceneTrans : public rt::Behaviour {
   bool autoExpand = false;
   rt::Action<> onShrinkComplete, onExpandComplete;
   rt::Vector2 cachedCanvasSize;
-  rt::Vector2 calculatedShrinkCenter{0.5f, 0.5f}, calculatedExpandCenter{0.5f, 0.5f};
 };
 
 }  // namespace Kestrum::Brio::Lib

@@ -28,12 +28,12 @@ void EffectHolder::SetAddress(const std::string& address, bool immediate) {
 }
 
 void EffectHolder::OnStarted() {
-  // A copy has the effect of its original already.
-  const auto isEffect = [](const rt::Ref<rt::Transform>& child) {
-    return child->GetSceneObject()->GetActiveSelf() && child->GetComponent<EffectIdentity>();
-  };
-  if (_isFilled || std::ranges::any_of(GetTransform()->GetChildren(), isEffect)) return;
-  if (autoLoad && (delayTime >= 0 || _isLoadAsync))
+  // A copy has the effect of its original, and others may have been preloaded.
+  const auto held = FindEffect();
+  if (_isFilled || (held && held->GetSceneObject()->GetActiveSelf())) return;
+  if (autoLoad && held && held->address == _address)
+    Present(held);
+  else if (autoLoad && (delayTime >= 0 || _isLoadAsync))
     LoadLater().Forget();
   else if (autoLoad)
     EffectManager::DoLoad(_address, GetTransform(), _isSyncLayer, true);
@@ -43,7 +43,19 @@ void EffectHolder::OnStarted() {
     EffectManager::PreloadIdentity(_address);
 }
 
+rt::Ref<EffectIdentity> EffectHolder::FindEffect() const {
+  rt::Ref<EffectIdentity> found;
+  for (const rt::Ref<rt::Transform>& child : GetTransform()->GetChildren()) {
+    const auto identity = child->GetComponent<EffectIdentity>();
+    if (identity && (!found || child->GetSceneObject()->GetActiveSelf())) found = identity;
+  }
+  return found;
+}
+
+void EffectHolder::DoOnArrival(const Act& act) { _onArrival ? _onArrival->push_back(act) : StopActivation(); }
+
 void EffectHolder::CancelLoad() {
+  _onArrival.reset();
   if (auto source = std::exchange(_source, nullptr)) {
     source->Cancel();
     source->Dispose();
@@ -56,38 +68,34 @@ rt::CancelToken EffectHolder::GetToken() {
 }
 
 rt::Task<> EffectHolder::LoadLater() {
-  _isComing = true;
+  _onArrival.emplace();
   rt::CancelToken token = GetToken();
   if (delayTime > 0 && !co_await WaitForEffect(delayTime, token)) co_return;
   auto instance = co_await EffectManager::LoadAsync(_address, GetTransform(), token, _isSyncLayer, false);
+  const auto acts = std::exchange(_onArrival, std::nullopt).value_or(std::vector<Act>());
   if (!instance) co_return;
   const auto identity = instance->GetComponent<EffectIdentity>();
-  if (!identity)
-    instance->GetSceneObject()->SetActive(true);
-  else if (delayTime >= 0)
-    ApplyIdentityInfo(identity);
-  else
-    Arrive(identity);
+  identity ? Present(identity) : instance->GetSceneObject()->SetActive(true);
+  if (!acts.empty()) StopActivation();
+  for (const Act& act : acts)
+    if (identity && identity->GetTransform()->GetParent() == GetTransform()) act(*identity);
 }
 
-void EffectHolder::Arrive(const rt::Ref<EffectIdentity>& identity) {
-  const rt::Ref self(this);
-  _isComing = false;
-  identity->GetSceneObject()->SetActive(true);
-  if (const Act act = std::exchange(_onArrival, nullptr); act && identity) act(*identity);
-}
-
-void EffectHolder::ApplyIdentityInfo(const rt::Ref<EffectIdentity>& identity) {
-  identity->UseTransformInfo(positionKey);
-  if (!identity->GetActiveDelayed() || !(identity->GetTimeForActive() > 0))
-    Arrive(identity);
+void EffectHolder::Present(const rt::Ref<EffectIdentity>& identity) {
+  if (delayTime >= 0) identity->UseTransformInfo(positionKey);
+  if (!(delayTime >= 0 && identity->GetActiveDelayed() && identity->GetTimeForActive() > 0))
+    identity->GetSceneObject()->SetActive(true);
   else if (GetSceneObject()->GetActiveInHierarchy())
-    StartRoutine(ActivateLater(identity));
+    StartRoutine(_activation = ActivateLater(identity));
 }
 
 rt::Routine EffectHolder::ActivateLater(rt::Ref<EffectIdentity> identity) {
   co_yield rt::WaitSeconds(identity->GetTimeForActive());
-  if (identity) Arrive(identity);
+  if (identity) identity->GetSceneObject()->SetActive(true);
+}
+
+void EffectHolder::StopActivation() {
+  if (const rt::Routine activation = std::exchange(_activation, nullptr)) StopRoutine(activation);
 }
 
 }  // namespace App::Main

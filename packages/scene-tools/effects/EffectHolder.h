@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <optional>
 
 #include "engine/scene/Behaviour.h"
 #include "engine/tasks/CancelToken.h"
@@ -30,11 +31,10 @@ class EffectHolder : public rt::Behaviour {
   bool GetIsProload() const { return _isProload; }
   bool GetIsSyncLayer() const { return _isSyncLayer; }
 
-  // Does this to an effect that is still on its way, as soon as it is shown. The latest call counts.
+  // Is told whatever is done to the effects of this place. One that is still loading gets it when it has come, after
+  // what was done before; one that only waits to be shown waits no longer.
   using Act = std::function<void(EffectIdentity&)>;
-  void DoOnArrival(const Act& act) {
-    if (_isComing) _onArrival = act;
-  }
+  void DoOnArrival(const Act& act);
 
   // These are the manager's holder operations, for this holder and its namesakes below it.
   void Show();
@@ -51,15 +51,18 @@ class EffectHolder : public rt::Behaviour {
   rt::CancelToken GetToken();
   void CancelLoad();
   rt::Task<> LoadLater();
-  void ApplyIdentityInfo(const rt::Ref<EffectIdentity>& identity);
-  void Arrive(const rt::Ref<EffectIdentity>& identity);
+  // Returns the effect in this place, an active one before a hidden one.
+  rt::Ref<EffectIdentity> FindEffect() const;
+  // Puts the effect in its place, and shows it now or when it is due.
+  void Present(const rt::Ref<EffectIdentity>& identity);
   rt::Routine ActivateLater(rt::Ref<EffectIdentity> identity);
+  void StopActivation();
 
   std::string _guid, _address;
   bool _isLoadAsync = false, _isProload = false, _isSyncLayer = false;
   bool _isFilled = false;  // by an address that came before its start
-  bool _isComing = false;
-  Act _onArrival;
+  std::optional<std::vector<Act>> _onArrival;  // while an effect is loading
+  rt::Routine _activation;
   rt::Ref<rt::CancelSource> _source;
 };
 

@@ -30,6 +30,8 @@ using rt::Vector3;
 constexpr float kTolerance = 0.005f;
 // So that a vast or endless curve is measured in a moment too.
 constexpr float kMostSamples = 1 << 18;
+// A short curve bends as much as a long one.
+constexpr float kShortestTable = 100;
 
 int CountSamples(float wanted) { return wanted >= 1 ? int(std::min(wanted, kMostSamples)) : 0; }
 
@@ -199,21 +201,18 @@ Vector3 BezierCurve::GetVector(float t, rt::Quaternion& rotation) {
 }
 
 void BezierCurve::UpdateLinearData() {
-  const float total = GetCurveLength();
-  const int size = CountSamples(customLinearModeRes >= 1 ? customLinearModeRes : total * GetResolution());
-  std::vector<LinearModeData>& table = linearMappedPoints.emplace(size);
-  const int samples = 4 * size;
+  const float usual = std::max(GetCurveLength() * GetResolution(), kShortestTable);
+  const int samples = CountSamples(customLinearModeRes >= 1 ? customLinearModeRes : usual);
+  std::vector<LinearModeData>& table = linearMappedPoints.emplace();
   Vector3 last = GetVector(0);
   float way = 0;
-  for (int i = 1; i < samples; ++i) {
+  for (int i = 0; i <= samples; ++i) {
     const float t = float(i) / samples;
     const Vector3 point = GetVector(t);
     way += Distance(std::exchange(last, point), point);
-    if (float entry = way / (total / size); entry < size) table[int(entry)] = {way / total, t};
+    table.push_back({way, t});
   }
-  // An entry that no sample has hit would lead back to the start.
-  for (int i = 1; i < size; ++i)
-    if (table[i].mappedTime == 0) table[i] = table[i - 1];
+  for (LinearModeData& entry : table) entry.time /= way;
 }
 
 float BezierCurve::MapLinear(float t) {
@@ -221,10 +220,11 @@ float BezierCurve::MapLinear(float t) {
   if (!linearMappedPoints) UpdateLinearData();
   t = Normalize(t);
   if (!(t > 0 && t < 1)) return t;
-  auto next = std::ranges::upper_bound(*linearMappedPoints, t, {}, &LinearModeData::time);
-  const LinearModeData from = next == linearMappedPoints->begin() ? LinearModeData() : next[-1];
-  const LinearModeData to = next == linearMappedPoints->end() ? LinearModeData{1, 1} : *next;
-  return rt::LerpUnclamped(from.mappedTime, to.mappedTime, (t - from.time) / (to.time - from.time));
+  const auto to = std::ranges::upper_bound(*linearMappedPoints, t, {}, &LinearModeData::time);
+  // A curve without length has no shares.
+  if (to == linearMappedPoints->begin() || to == linearMappedPoints->end()) return t;
+  const LinearModeData from = to[-1];
+  return rt::LerpUnclamped(from.mappedTime, to->mappedTime, (t - from.time) / (to->time - from.time));
 }
 
 }  // namespace Kestrum::Nimbo::Math

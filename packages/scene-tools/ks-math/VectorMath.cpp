@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/Log.h"
+#include "engine/device/Screen.h"
 #include "engine/render/Camera.h"
 #include "engine/ui/RectTransform.h"
 #include "engine/ui/ScreenPoint.h"
@@ -80,8 +81,11 @@ std::array<Vector2, 4> UIMath::GetUIPoints(const Ref<rt::RectTransform>& UIRect,
 }
 
 bool UIMath::IsUIInScreen(const Ref<rt::RectTransform>& UIRect, const Ref<rt::Camera>& UICamera) {
+  const rt::Screen& screen = rt::Screen::Get();
+  const int width = UICamera ? UICamera->GetPixelWidth() : screen.width;
+  const int height = UICamera ? UICamera->GetPixelHeight() : screen.height;
   return std::ranges::any_of(GetUIPoints(UIRect, UICamera), [&](Vector2 point) {
-    return point.x > 0 && point.x < UICamera->GetPixelWidth() && point.y > 0 && point.y < UICamera->GetPixelHeight();
+    return point.x > 0 && point.x < width && point.y > 0 && point.y < height;
   });
 }
 

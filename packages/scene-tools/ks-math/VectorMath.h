@@ -40,7 +40,8 @@ struct UIMath {
   // Returns the lower left, upper left, upper right and lower right corner on the screen. Overlays need no camera.
   static std::array<rt::Vector2, 4> GetUIPoints(const rt::Ref<rt::RectTransform>& UIRect,
                                                 const rt::Ref<rt::Camera>& UICamera);
-  // Says whether a corner lies inside the camera's pixels; an element that covers them all has none there.
+  // Says whether a corner lies inside the camera's pixels, or for an overlay the screen's; an element that covers them
+  // all has none there.
   static bool IsUIInScreen(const rt::Ref<rt::RectTransform>& UIRect, const rt::Ref<rt::Camera>& UICamera);
   // Returns (0, 0) at the element's lower left corner and (1, 1) at its upper right; 0 along a side without length.
   static rt::Vector2 ScreenPositionToUV(rt::Vector2 screenPosition, const rt::Ref<rt::SceneObject>& targetUI,

@@ -62,18 +62,26 @@ void Floating::OnFrame() {
   Place(_originPosition + _offset);
 }
 
+Quaternion LookToTarget::GetBody() const {
+  return pivot->GetParent() ? pivot->GetParent()->GetRotation() : Quaternion::Identity();
+}
+
+void LookToTarget::FindOrigin() {
+  const Quaternion origin = GetBody() * originRotation;
+  originForward = origin * forward;
+  originHorizontalAxis = origin * horizontalAxis;
+  originVerticalAxis = origin * verticalAxis;
+}
+
 void LookToTarget::OnStarted() {
-  originRotation = pivot->GetRotation() * lastTurn.Inverse();
+  originRotation = pivot->GetLocalRotation() * lastTurn.Inverse();
   if (useCustomOriginRotation) {
-    const Quaternion above = pivot->GetParent() ? pivot->GetParent()->GetRotation() : Quaternion::Identity();
-    const Quaternion inverse = (above * Quaternion::Euler(customOriginRotation)).Inverse();
+    const Quaternion inverse = (GetBody() * Quaternion::Euler(customOriginRotation)).Inverse();
     horizontalAxis = (inverse * Vector3::Up()).Normalized();
     forward = (inverse * Vector3::Forward()).Normalized();
     verticalAxis = (inverse * Vector3::Right()).Normalized();
   }
-  lastDirection = originForward = originRotation * forward;
-  originHorizontalAxis = originRotation * horizontalAxis;
-  originVerticalAxis = originRotation * verticalAxis;
+  lastDirection = originRotation * forward;
 }
 
 // With neither a target nor a camera it rests.
@@ -87,9 +95,11 @@ Vector3 LookToTarget::GetTargetPoint() const {
 
 void LookToTarget::OnLateFrame() {
   if (!pivot) return;
+  FindOrigin();
   const Vector3 wanted = Limit((GetTargetPoint() - pivot->GetPosition()).Normalized());
-  lastDirection = rt::Slerp(lastDirection, wanted.Normalized(), rotateSpeed);
-  Turn(lastDirection.Normalized());
+  const Vector3 direction = rt::Slerp(GetBody() * lastDirection, wanted.Normalized(), rotateSpeed);
+  lastDirection = GetBody().Inverse() * direction;
+  Turn(direction.Normalized());
 }
 
 Vector3 LookToTarget::Limit(Vector3 direction) const {
@@ -107,7 +117,7 @@ void LookToTarget::Turn(Vector3 direction) {
   const Quaternion turned = Quaternion::AngleAxis(sideways, originHorizontalAxis);
   const float upwards = VectorMath::GetProjectionAngle(turned * originForward, direction, turned * originVerticalAxis);
   lastTurn = Quaternion::AngleAxis(sideways, horizontalAxis) * Quaternion::AngleAxis(upwards, verticalAxis);
-  pivot->SetRotation(originRotation * lastTurn);
+  pivot->SetLocalRotation(originRotation * lastTurn);
 }
 
 #define AUTHORED(field) RT_FIELD(field).Hidden().With(rt::Serialized)

@@ -70,7 +70,8 @@ class Floating : public rt::Behaviour {
   bool _state = true;
 };
 
-// Turns a head or an eye towards a target, or else the pointer, within limits to the sides and up and down.
+// Turns a head or an eye towards a target, or else the pointer, within limits to the sides and up and down. It turns
+// along with the body that it sits on.
 class LookToTarget : public rt::Behaviour {
   RT_OBJECT(LookToTarget)
   rt::Ref<rt::Transform> target;
@@ -93,13 +94,17 @@ class LookToTarget : public rt::Behaviour {
   void OnLateFrame() override;
 
  private:
+  // Returns the rotation of the body, which is the pivot's parent.
+  rt::Quaternion GetBody() const;
+  // Works out the axes for the body's present rotation.
+  void FindOrigin();
   rt::Vector3 Limit(rt::Vector3 direction) const;
   void Turn(rt::Vector3 direction);
 
-  rt::Quaternion originRotation = rt::Quaternion::Identity();
+  rt::Quaternion originRotation = rt::Quaternion::Identity();            // of the pivot at rest, on its body
   rt::Quaternion lastTurn = rt::Quaternion::Identity();  // from there; a copy begins with that of its original
   rt::Vector3 originForward, originHorizontalAxis, originVerticalAxis;  // in the world
-  rt::Vector3 lastDirection;
+  rt::Vector3 lastDirection;  // seen from the body
 };
 
 // The three below pass a call of the engine on to a delegate.

@@ -62,7 +62,8 @@ void ScrollPanelItemSelectorClick::OnCreated() { _tolerance = rt::Screen::Get().
 void ItemPress::Begin(const rt::PointerEventData& pointer) {
   const rt::Ref<ScrollPanelItem> found = FindItem(pointer.position);
   // A finger beside the items does not take away what another one holds.
-  if (found || !item || IsOf(pointer)) *this = {found, pointer.position, pointer.pointerId};
+  if (found || !item || IsOf(pointer))
+    *this = {found, found ? found->GetDataIndex() : 0, pointer.position, pointer.pointerId};
 }
 
 void ScrollPanelItemSelectorClick::OnPointerDown(const rt::Ref<rt::PointerEventData>& eventData) {

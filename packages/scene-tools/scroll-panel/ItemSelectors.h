@@ -27,10 +27,13 @@ class ScrollPanelItemSelectorBase : public rt::Behaviour {
 struct ItemPress {
   void Begin(const rt::PointerEventData& pointer);
   bool IsOf(const rt::PointerEventData& pointer) const { return pointerId == pointer.pointerId; }
-  // Returns the item, or none when the data has become too short for it meanwhile.
-  rt::Ref<ScrollPanelItem> GetShown() const { return item && item->IsActiveAndEnabled() ? item : nullptr; }
+  // Returns the item, or none when it has been hidden meanwhile, or shows another entry.
+  rt::Ref<ScrollPanelItem> GetShown() const {
+    return item && item->IsActiveAndEnabled() && item->GetDataIndex() == index ? item : nullptr;
+  }
 
   rt::Ref<ScrollPanelItem> item;
+  int index = 0;  // of the entry that it showed then
   rt::Vector2 position;
   int pointerId = -1;
 };

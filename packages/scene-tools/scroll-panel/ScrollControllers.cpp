@@ -1,5 +1,6 @@
 #include "scene-tools/scroll-panel/ScrollControllers.h"
 
+#include <limits>
 #include <numeric>
 
 #include "engine/core/Describe.h"
@@ -108,7 +109,8 @@ void ScrollPanelGlideController::GlideTo(ScrollPanel::CoordType coordType, float
   _startVal = panel->GetCurrentScrollVal();
   _endVal = coordType == kUI ? val : panel->ConvertWorld2UIValue(val);
   if (doSnap.value_or(panel->GetDoSnapPosition())) _endVal = panel->GetSnappedUIValue(_endVal);
-  _displacementTime = _displacementTimeLeft = time;
+  // One of no time arrives in the next frame.
+  _displacementTime = _displacementTimeLeft = std::max(time, std::numeric_limits<float>::min());
 }
 
 void ScrollPanelGlideController::OnFrame() {

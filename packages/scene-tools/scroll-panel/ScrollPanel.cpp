@@ -36,7 +36,7 @@ void ScrollPanel::OnStarted() {
   }
   for (auto& controller : GetComponentsInChildren<IScrollController>()) controller->SetScroll(self);
   InvalidateScrollRange();
-  Place(*container, GetStartValue());
+  Place(*container, initScrollVal.value_or(GetPivotValue()));
   _lastPosition = container->GetAnchoredPosition();
   UpdateItemPositions();
   if (!self) return;
@@ -97,8 +97,7 @@ bool ScrollPanel::MakeItems() {
 
 float ScrollPanel::GetOtherEdge() const { return (GetItemSize() * GetDataLength() - _viewportSize) * GetAxisSign(); }
 
-float ScrollPanel::GetStartValue() const {
-  if (initScrollVal) return *initScrollVal;
+float ScrollPanel::GetPivotValue() const {
   if (scrollPivotMode == ScrollPivot::TopOrLeft) return 0;
   return scrollPivotMode == ScrollPivot::Center ? GetOtherEdge() * 0.5f : GetOtherEdge();
 }
@@ -110,17 +109,7 @@ void ScrollPanel::InvalidateScrollRange() {
   _scrollPivot = GetItemSize() * 0.5f;
   _minScrollVal = std::min(0.0f, otherEdge);
   _maxScrollVal = std::max(0.0f, otherEdge);
-  RecalculateScrollOffset(otherEdge);
-}
-
-void ScrollPanel::RecalculateScrollOffset(float otherEdge) {
-  const float size = GetItemSize();
-  if (scrollPivotMode == ScrollPivot::TopOrLeft || !(size > 0))
-    _scrollOffset = 0;
-  else if (scrollPivotMode == ScrollPivot::Center)
-    _scrollOffset = std::fmod(otherEdge * 0.5f, size);
-  else
-    _scrollOffset = size - std::fmod(_viewportSize, size);
+  _scrollOffset = GetItemSize() > 0 ? std::fmod(GetPivotValue(), GetItemSize()) : 0;
 }
 
 void ScrollPanel::ForceUpdate() {

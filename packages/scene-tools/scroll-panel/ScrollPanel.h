@@ -135,14 +135,14 @@ class ScrollPanel : public rt::Behaviour {
   float GetStretch(bool wanted) const { return wanted && GetElastic() ? elasticRange * _viewportSize : 0; }
   // The end of the range that is not 0.
   float GetOtherEdge() const;
-  float GetStartValue() const;
+  // The value at which the whole list stands at its pivot.
+  float GetPivotValue() const;
   float ToUI(float value, CoordType type) const;
   void Place(rt::RectTransform& rect, float value) const;
 
   void MeasureViewport();
   bool MakeItems();
   void InvalidateScrollRange();
-  void RecalculateScrollOffset(float otherEdge);
   void KeepInRange();
   void UpdateItemPositions();
   void RemoveSelectors(const rt::Type& type);

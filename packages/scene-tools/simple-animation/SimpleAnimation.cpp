@@ -102,14 +102,14 @@ SimpleAnimationDataPair* FindPair(Variables& pairs, std::string_view key) {
 void KeptTransformValue::UpdateValue(const rt::Ref<rt::Transform>& transform) {
   position = transform->GetLocalPosition();
   scale = transform->GetLocalScale();
-  rotation = transform->GetEulerAngles();
+  rotation = transform->GetLocalEulerAngles();
 }
 
 KeptTransformValue KeptTransformValue::GetWayTo(const rt::Ref<rt::Transform>& transform) const {
   KeptTransformValue way;
   way.position = transform->GetLocalPosition() - position;
   way.scale = transform->GetLocalScale() - scale;
-  way.rotation = (rt::Quaternion::Euler(rotation).Inverse() * transform->GetRotation()).GetEulerAngles();
+  way.rotation = (rt::Quaternion::Euler(rotation).Inverse() * transform->GetLocalRotation()).GetEulerAngles();
   return way;
 }
 

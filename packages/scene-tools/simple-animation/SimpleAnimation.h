@@ -11,7 +11,7 @@ namespace Kestrum::Nimbo::SimpleAnim {
 enum class TriggerType { Manual, PointerDown, PointerClick, ButtonClick, Created, Enabled };
 RT_ENUM(TriggerType, Manual, PointerDown, PointerClick, ButtonClick, Created, Enabled)
 
-// The pose from which a relative animation counts.
+// The pose from which a relative animation counts. It is that within the parent, which may move and turn.
 class KeptTransformValue {
  public:
   RT_RECORD(KeptTransformValue)
@@ -28,8 +28,7 @@ class KeptTransformValue {
   rt::Box GetProp(SimpleAnimationProps prop, KeepType keepType) const;
 
  private:
-  rt::Vector3 position, scale;  // local
-  rt::Vector3 rotation;         // in the world
+  rt::Vector3 position, scale, rotation;
 };
 
 class PlayOptions;

@@ -52,7 +52,7 @@ using SimpleAnimationPropertyScale = TransformProperty<&rt::Transform::GetLocalS
 class SimpleAnimationPropertyRotation
     : public TransformProperty<&rt::Transform::GetLocalEulerAngles, &rt::Transform::SetLocalEulerAngles> {
   void SetRelative(Target object, Vector3 base, Vector3 value) const override {
-    object->GetTransform()->SetEulerAngles(base);
+    object->GetTransform()->SetLocalEulerAngles(base);
     object->GetTransform()->Rotate(value);
   }
 };

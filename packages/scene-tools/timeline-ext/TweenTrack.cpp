@@ -15,17 +15,12 @@ TweenBehaviour& BehaviourAt(const rt::Playable& mixer, int input) {
   return *rt::Cast<TweenBehaviour>(mixer.GetInput(input)->GetBehaviour());
 }
 
-bool AnyStarts(const rt::Playable& mixer) {
-  for (int i = 0; i < mixer.GetInputCount(); ++i)
-    if (mixer.GetInputWeight(i) != 0 && BehaviourAt(mixer, i).GetLastWeight() == 0) return true;
-  return false;
-}
-
 }  // namespace
 
 void TweenBehaviour::OnGraphStart(const rt::Ref<rt::Playable>& playable) {
   const double cycle = _loopDuration > 0 ? _loopDuration : playable->duration;
   _lastWeight = 0;
+  _lastTime = 0;
   _timeRate = cycle > 0 ? 1 / cycle : 0;
   OnCurrentGraphStart(playable);
 }
@@ -47,22 +42,37 @@ float TweenBehaviour::Evaluate(double normalizedTime) const {
   return _curve->Evaluate(fraction);
 }
 
-void TweenMixerBase::BlendInputs(const rt::Playable& mixer) {
-  const bool isEntering = AnyStarts(mixer);
-  int exactEnds = 0;
+int TweenMixerBase::FindHeld(const rt::Playable& mixer, float deltaTime) {
+  const double way = mixer.time - std::exchange(_time, mixer.time);
+  const bool isJump = way <= 0 || way > deltaTime * mixer.GetGraph()->GetRootPlayable()->speed + 1e-6;
+  int held = -1, exactEnds = 0;
   for (int i = 0; i < mixer.GetInputCount(); ++i) {
-    TweenBehaviour& behaviour = BehaviourAt(mixer, i);
-    const float weight = mixer.GetInputWeight(i), last = behaviour.GetLastWeight();
-    const double cycles = mixer.GetInput(i)->time * behaviour.GetTimeRate();
-    const bool isLeft = weight == 0 && last > 0;
+    const rt::Playable& input = *mixer.GetInput(i);
+    const TweenBehaviour& behaviour = BehaviourAt(mixer, i);
+    const float last = behaviour.GetLastWeight();
+    const bool isOver = mixer.GetInputWeight(i) == 0;
+    if (!isOver && last == 0) return -1;
+    if (!isOver) continue;
+    const bool isRunThrough =
+        !isJump && last == 0 && behaviour.GetLastTime() == 0 && input.time > 0 && input.time >= input.duration;
     // Of two clips that were fading into each other, the second holds. A duration times its inverse can miss 1 by a
     // double's last digit, so the end is told in single precision.
-    const bool holdsAlone = isLeft && !isEntering && (last == 1 || (float(cycles) == 1 && ++exactEnds == 2));
-    const float progress = behaviour.Evaluate(cycles);
+    const bool isFadedOut = last > 0 && float(input.time * behaviour.GetTimeRate()) == 1 && ++exactEnds == 2;
+    if (last == 1 || isRunThrough || isFadedOut) held = i;
+  }
+  return held;
+}
+
+void TweenMixerBase::BlendInputs(const rt::Playable& mixer, float deltaTime) {
+  const int held = FindHeld(mixer, deltaTime);
+  for (int i = 0; i < mixer.GetInputCount(); ++i) {
+    const double time = mixer.GetInput(i)->time;
+    const float weight = mixer.GetInputWeight(i);
+    TweenBehaviour& behaviour = BehaviourAt(mixer, i);
+    const float progress = behaviour.Evaluate(time * behaviour.GetTimeRate());
     if (!std::isfinite(progress)) throw rt::InvalidDataException("The curve of a tween clip gives no number.");
-    BlendInput(behaviour, progress, holdsAlone ? 1 : weight);
-    behaviour.SetLastWeight(weight);
-    if (holdsAlone) return;
+    BlendInput(behaviour, progress, i == held ? 1 : weight);
+    behaviour.SetLast(weight, time);
   }
 }
 

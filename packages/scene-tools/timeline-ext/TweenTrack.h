@@ -29,9 +29,13 @@ class TweenBehaviour : public rt::PlayableBehaviour {
   const rt::Ref<TweenCurve>& GetCurve() const { return _curve; }
   // Returns the cycles a second, known once the graph has started; 0 for a clip without length.
   double GetTimeRate() const { return _timeRate; }
-  // The clip's weight in the last frame.
+  // The clip's weight and time in the last frame.
   float GetLastWeight() const { return _lastWeight; }
-  void SetLastWeight(float weight) { _lastWeight = weight; }
+  double GetLastTime() const { return _lastTime; }
+  void SetLast(float weight, double time) {
+    _lastWeight = weight;
+    _lastTime = time;
+  }
 
   // Returns the progress after so many cycles, shaped by the curve. The end of a cycle still belongs to it.
   float Evaluate(double normalizedTime) const;
@@ -46,6 +50,7 @@ class TweenBehaviour : public rt::PlayableBehaviour {
   rt::Ref<TweenCurve> _curve = rt::New<TweenCurve>();
   double _timeRate = 0;
   float _lastWeight = 0;
+  double _lastTime = 0;
 };
 
 template <class TTweenBehaviour>
@@ -65,21 +70,27 @@ class TweenMixerBase : public rt::PlayableBehaviour {
   RT_OBJECT(TweenMixerBase)
  protected:
   // Passes every input on, also those without weight. In the frame in which the play head leaves a clip and enters no
-  // other, that clip counts once more with full weight, and the later ones are left out.
-  void BlendInputs(const rt::Playable& mixer);
+  // other, that clip counts once more with full weight. So does one that a slow frame has run through as a whole.
+  void BlendInputs(const rt::Playable& mixer, float deltaTime);
   virtual void BlendInput(TweenBehaviour& behaviour, float progress, float inputWeight) = 0;
+
+ private:
+  // Returns the input whose last state holds from this frame on, or -1.
+  int FindHeld(const rt::Playable& mixer, float deltaTime);
+
+  double _time = 0;  // the timeline's in the last frame
 };
 
 // Does nothing while the track is not bound to a TBinding.
 template <class TBinding, class TTweenBehaviour>
 class TweenMixerBehaviour : public TweenMixerBase {
   RT_LOCAL_OBJECT(TweenMixerBehaviour, TweenMixerBase)
-  void ProcessFrame(const rt::Ref<rt::Playable>& playable, const rt::FrameData&,
+  void ProcessFrame(const rt::Ref<rt::Playable>& playable, const rt::FrameData& frame,
                     const rt::Ref<rt::EngineObject>& playerData) override {
     Binding = rt::Cast<TBinding>(playerData);
     if (!Binding) return;
     SetupFrame();
-    BlendInputs(*playable);
+    BlendInputs(*playable, frame.deltaTime);
     ApplyFrame();
   }
 

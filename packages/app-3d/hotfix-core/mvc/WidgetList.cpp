@@ -2,6 +2,7 @@
 
 #include "app-3d/hotfix-core/mvc/BaseWidget.h"
 #include "engine/core/Exception.h"
+#include "engine/core/TakeOut.h"
 
 namespace Hotfix::Core {
 
@@ -10,7 +11,7 @@ rt::Ref<BaseWidget> WidgetList::Add(const rt::Type& type, const rt::Ref<rt::Tran
     if (type.IsAbstract()) throw rt::Exception("Can not find public constructor: " + std::string(type.GetFullName()));
     auto widget = rt::Cast<BaseWidget>(type.Make());
     widget->Setup(transform, owner);
-    _widgets.push_back(widget);
+    Keep(widget);
     return widget;
   } catch (...) {
     rt::LogException(std::current_exception());
@@ -20,6 +21,11 @@ rt::Ref<BaseWidget> WidgetList::Add(const rt::Type& type, const rt::Ref<rt::Tran
 void WidgetList::Add(const rt::Ref<BaseWidget>& widget, rt::Object* owner) {
   if (widget.IsNull()) return;
   widget->SetParent(owner);
+  Keep(widget);
+}
+// In a long scene many come and go with their objects.
+void WidgetList::Keep(const rt::Ref<BaseWidget>& widget) {
+  rt::TakeOut(_widgets, [](const auto& each) { return each->GetIsDisposed(); });
   _widgets.push_back(widget);
 }
 void WidgetList::Remove(const rt::Ref<BaseWidget>& widget, bool destroyObject) {

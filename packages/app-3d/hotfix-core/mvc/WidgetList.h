@@ -21,6 +21,7 @@ class WidgetList {
   void RemoveAll(bool destroyObject);
 
  private:
+  void Keep(const rt::Ref<BaseWidget>& widget);
   std::vector<rt::Ref<BaseWidget>> _widgets;
 };
 

@@ -370,6 +370,14 @@ TEST_F(Windows, WidgetsEndWithTheirObjectOrOwner) {
   for (const char* name : {"a", "b"}) speaker->AddWidget<Part>(New<rt::SceneObject>(name)->GetTransform());
   speaker->RemoveAllWidget();
   EXPECT_EQ(Take(), Lines({"end of a", "end of b"}));
+
+  const int64_t before = rt::Object::GetLiveCount();
+  for (int i = 0; i < 50; ++i) {
+    auto coin = New<rt::SceneObject>("coin");
+    speaker->AddWidget<Part>(coin->GetTransform());
+    rt::DestroyImmediate(coin);
+  }
+  EXPECT_LT(rt::Object::GetLiveCount() - before, 50);
 }
 
 }  // namespace hotfix_core_test

@@ -84,7 +84,12 @@ void Self::DownPauseButton() {
 }
 
 void Self::DownBackButton(const Part& backButton) {
-  if (!DisableAllButtonClick) Press(backButton, &Self::ExitGame);
+  if (!DisableAllButtonClick) Press(backButton, IsInInteraction() ? &Self::EndInteraction : &Self::ExitGame);
+}
+
+// The interaction may have ended by itself while the button bounced. That must not leave the story.
+void Self::EndInteraction() {
+  if (IsInInteraction()) ExitGame();
 }
 
 void Self::Resume() {

@@ -117,6 +117,7 @@ class MaskUIStoryManager : public MonoSingleton<MaskUIStoryManager> {
   void Press(const Part& button, void (MaskUIStoryManager::*action)());
   void Resume();
   void ShowPaused();
+  void EndInteraction();
   void ShowGroups();
   void FadeForward(float alpha);
   rt::Ref<rt::Tween> Dim(float alpha, float seconds);

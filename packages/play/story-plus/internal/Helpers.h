@@ -13,11 +13,10 @@ rt::Action<> WhileAlive(T* owner, F call) {
   };
 }
 
-// Calls the listeners of a one-shot event, and then forgets them with all that they have added.
+// Calls the listeners of a one-shot event, which has forgotten them by then: what they add is for the next time.
 template <class Event, class... A>
 void RaiseOnce(Event& event, const A&... arguments) {
-  event.Raise(arguments...);
-  event.Clear();
+  std::exchange(event, {}).Raise(arguments...);
 }
 
 inline void SetActiveIfAny(const rt::Ref<rt::SceneObject>& object, bool active) {

@@ -141,9 +141,8 @@ void Self::PlayWhenReady() {
   if (!VideoPrepareComplete) {
     PrepareCompleteAc.Add({rt::WeakRef(this), &Self::PlayWhenReady});
   } else if (_hasFailed) {
-    // A listener may ask for the film again.
-    std::exchange(VideostartedAc, {}).Raise();
-    std::exchange(loopPointReachedAc, {}).Raise();
+    RaiseOnce(VideostartedAc);
+    RaiseOnce(loopPointReachedAc);
   } else if (!UseOtherVideoData) {
     GetComponent<rt::VideoPlayer>()->Play();
   } else if (otherLoadVideo) {

@@ -155,6 +155,8 @@ void Self::PlayFirstOne() {
 }
 
 void Self::BeginTurn(Segment videoData) {
+  // One that is still being preloaded comes to a stand by itself.
+  if (currentVideoData && currentVideoData->PreloadIsComplete) currentVideoData->VideoPlayer->Pause();
   ++_turn;
   _isStartUntold = _isEndAwaited = false;
   currentVideoData = std::move(videoData);
@@ -182,7 +184,10 @@ void Self::BeginPlay(const Segment& videoData, bool ActiveCamera) {
   _isStartUntold = _isEndAwaited = true;
   videoData->VideoPlayer->volume = GetFilmVolume();
   if (ActiveCamera) {
-    for (const Segment& other : VideoDataList) other->MaskPlayerVideoCamera.SetActive(other == videoData);
+    // Until now the film before this one has shown its last picture.
+    for (const Segment& other : VideoDataList)
+      if (other != videoData) ReleseVideoPlayer(other);
+    videoData->MaskPlayerVideoCamera.SetActive(true);
   }
   KeepExtraFilmsOf(videoData);
   Play();
@@ -216,6 +221,7 @@ rt::Routine Self::TellStartSoon() {
 
 void Self::TellStart() {
   if (!std::exchange(_isStartUntold, false) || MaskUIStoryManager::GetIns()->FirstExitGame) return;
+  PreloadNext();
   const Segment videoData = currentVideoData;
   const rt::Action<> success = std::exchange(VideoPlaySuccessAction, nullptr);
   if (!FirstVideoPlayAction.IsEmpty())
@@ -246,9 +252,6 @@ void Self::PlayVideoDataNext(const Segment&, const rt::Action<>& complete) {
 Self::Segment Self::PlayNext(rt::Action<> comlplete) {
   const Segment next = GetSegment(currentVideoData->Index + 1);
   if (!next) return nullptr;
-  RaiseOnce(WaitReleseVideo);
-  ReleseVideoPlayer(currentVideoData);
-  if (const Segment afterNext = GetSegment(next->Index + 1); IsLittle(afterNext)) PreloadVideo(afterNext);
   PlayCurrentVideoData(next, std::move(comlplete), true);
   return next;
 }
@@ -261,14 +264,6 @@ void Self::PlaySmallerInteractPreloadNextVideo() {
 void Self::PlayVideoData(Segment videoData, rt::Action<> complete, bool) {
   RaiseOnce(BeforeNextJump);
   const auto loader = KeepExtraFilmsOf(videoData);
-  if (const Segment left = currentVideoData) {
-    // One that is still being preloaded comes to a stand by itself.
-    if (left->PreloadIsComplete) left->VideoPlayer->Pause();
-    if (const Segment next = GetSegment(left->Index + 1); IsLittle(next)) ReleseVideoPlayer(next);
-    WaitReleseVideo.Add([this, left] {
-      if (left->Index != currentVideoData->Index + 1) ReleseVideoPlayer(left);
-    });
-  }
   BeginTurn(std::move(videoData));
   if (!loader) return PlayVideoDataNext(nullptr, complete);
   const rt::Action<> goOn = [this, complete, turn = _turn] {

@@ -6,8 +6,8 @@ namespace Kestrum::Nimbo::StoryPlus {
 
 class MaskInteractiveVideoLoad;
 
-// Plays the films of a story's segments, each before a camera of its own. A film is preloaded by playing it silently up
-// to its third frame; its player is destroyed when the story goes on.
+// Plays the films of a story's segments, each before a camera of its own. While one plays, the next is preloaded by
+// playing it silently up to its third frame. What a film leaves behind goes when the next one begins.
 class MaskVideoManager : public MonoSingleton<MaskVideoManager> {
   RT_OBJECT(MaskVideoManager)
   using Segment = rt::Ref<VideoData>;
@@ -23,8 +23,7 @@ class MaskVideoManager : public MonoSingleton<MaskVideoManager> {
   rt::Event<const Segment&> FirstVideoPlayAction;
   rt::Action<const Segment&> NextVideoPlayAction;
   rt::Action<> VideoPlaySuccessAction;
-  rt::Event<> WaitReleseVideo;  // releases the segments that jumps have left
-  rt::Event<> BeforeNextJump;   // is cleared by each jump
+  rt::Event<> BeforeNextJump;  // is cleared by each jump
   bool isPauseApp = false;
   bool PauseControlState = true;
 

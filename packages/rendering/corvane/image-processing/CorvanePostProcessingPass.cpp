@@ -22,16 +22,20 @@ bool CorvanePostProcessingPass::OnInitialized(CorvaneRenderContext& context) {
 }
 
 void CorvanePostProcessingPass::CollectProcessings(CorvaneRenderContext& context) {
+  auto add = [&](const auto& owner) { rt::Guarded([&] { RegisterProcessing({owner, owner.Get()}); }, owner.Get()); };
   for (auto& component : context.GetCurrentCamera()->GetComponents<ImageProcessing>()) {
-    if (component->GetEnabled()) RegisterProcessing({component, component.Get()});
+    if (component->GetEnabled()) add(component);
   }
   if (auto group = rt::Cast<ImageProcessorGroup>(context.GetEngineCamera().GetPostProcessing())) {
     for (auto& processor : group->GetProcessors()) {
-      if (processor && processor->GetActived()) RegisterProcessing({processor, processor.Get()});
+      if (processor && processor->GetActived()) add(processor);
     }
   }
   for (size_t i = m_Processings.size(); i-- > 0;) {
-    if (!m_Processings[i].effect->Initialize(context.GetGraphics())) m_Processings.erase(m_Processings.begin() + i);
+    const Processing& next = m_Processings[i];
+    bool runs = false;
+    rt::Guarded([&] { runs = next.effect->Initialize(context.GetGraphics()); }, next.owner.Get());
+    if (!runs) m_Processings.erase(m_Processings.begin() + i);
   }
 }
 
@@ -53,8 +57,12 @@ void CorvanePostProcessingPass::OnExecute(CorvaneRenderContext& context) {
   graphics.GetTemporaryRT(TempId, descriptor);
   rt::TargetId source = context.GetColorTarget(), destination = TempId;
   for (const Processing& processing : m_Processings) {
-    processing.effect->Execute(graphics, source, destination, descriptor);
-    std::swap(source, destination);
+    // One that fails half-way is left out.
+    auto run = [&] {
+      processing.effect->Execute(graphics, source, destination, descriptor);
+      std::swap(source, destination);
+    };
+    rt::Guarded(run, processing.owner.Get());
   }
   if (source != context.GetColorTarget()) graphics.Blit(source, context.GetColorTarget());
   graphics.ReleaseTemporaryRT(TempId);

@@ -5,7 +5,7 @@
 namespace Corvane::Rendering {
 
 // Draws the lens flares, then runs the camera's effects back and forth between its colour target and one temporary. A
-// camera that draws straight to the screen gets neither.
+// camera that draws straight to the screen gets neither, and an effect that throws is left out.
 class CorvanePostProcessingPass : public CorvaneBaseRenderPass {
   RT_OBJECT(CorvanePostProcessingPass)
   CorvanePostProcessingPass() : CorvaneBaseRenderPass(CorvanePassEvent::BeforeRenderingPostProcessing) {}

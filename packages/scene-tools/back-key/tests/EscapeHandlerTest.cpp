@@ -71,7 +71,12 @@ TEST_F(EscapeHandlerTest, AsksTheNewestHandlerFirst) {
   auto source = rt::New<rt::CancelSource>();
   EscapeHandler::RegisterHandler(c, source->GetToken());
   EXPECT_EQ(Press(), "c");
+  // The next scene takes it over before the last one goes.
+  auto next = rt::New<rt::CancelSource>();
+  EscapeHandler::RegisterHandler(c, next->GetToken());
   source->Cancel();
+  EXPECT_EQ(Press(), "c");
+  next->Cancel();
   EXPECT_EQ(Press(), "ba");
 
   // Nobody is asked while the game leaves.

@@ -83,6 +83,19 @@ TEST_F(MasksTest, TheHoleClosesOnItsPlaceAndOpensByItself) {
   EXPECT_FALSE(rt::SceneObject::Find("(SceneTrans)"));
 }
 
+TEST_F(MasksTest, TheHoleOpensElsewhereThanItHasClosed) {
+  auto options = std::make_shared<SceneTrans::Options>();
+  options->shrinkScreenPosition = {{80, 60}};
+  SceneTrans::Shrink({}, false, 0.25f, false, options);
+  Steps(3);
+  SceneTrans::ExpandOptions open;
+  open.expandEase = rt::Ease::Linear;
+  open.expandScreenPosition = {{240, 60}};
+  SceneTrans::Expand(false, 2, {}, open);
+  Steps(1);
+  EXPECT_TRUE(IsClear(240, 60) && !IsClear(80, 60));
+}
+
 TEST_F(MasksTest, AnOverwrittenPhaseTurnsBackFromWhereItStands) {
   SceneTrans::ExpandOptions even;
   even.expandEase = rt::Ease::Linear;

@@ -303,7 +303,8 @@ TEST_F(EffectsTest, WhatIsAskedOfAHolderWhileItLoadsIsDoneOnArrival) {
   using Act = void (*)(EffectHolder&);
   const std::pair<Act, const char*> cases[] = {
       {[](EffectHolder& holder) { holder.Hide(); }, "H"},
-      {[](EffectHolder& holder) { holder.Hide(), holder.Play(); }, "P"},
+      {[](EffectHolder& holder) { holder.Hide(), holder.Play(), holder.Show(); }, "P"},
+      {[](EffectHolder& holder) { holder.Play(), holder.Hide(), holder.Stop(); }, "H"},
       {[](EffectHolder& holder) { EffectManager::DestoryHolders("", holder.GetSceneObject()); }, ""}};
   for (const char* fields : {"autoLoad: true", "autoLoad: true\n    delayTime: -1\n    _isLoadAsync: true"}) {
     for (const auto& [act, expected] : cases) {
@@ -315,6 +316,13 @@ TEST_F(EffectsTest, WhatIsAskedOfAHolderWhileItLoadsIsDoneOnArrival) {
       EXPECT_EQ(States(), expected) << fields;
     }
   }
+  AddEffect("late", "_activeDelayed: true\n    _timeForActive: 1");
+  root = New<SceneObject>();
+  auto holder = AddHolder("autoLoad: true", "late");
+  loop.Pass(0.7);
+  holder->Hide();
+  loop.Pass(2);
+  EXPECT_EQ(States(), "H") << "hidden between its arrival and its moment";
 }
 
 TEST_F(EffectsTest, AnAddressBeforeTheStartBringsOneEffectAndADestroyedHouseHoldsNone) {
@@ -327,6 +335,10 @@ TEST_F(EffectsTest, AnAddressBeforeTheStartBringsOneEffectAndADestroyedHouseHold
     root = rt::Copy(root);
     loop.Pass(2);
     EXPECT_EQ(States(), "S") << "a copy, " << fields;
+    EffectManager::HideHolders("", root);
+    root = rt::Copy(root);
+    loop.Pass(2);
+    EXPECT_EQ(States(), "S") << "a copy of a hidden one, " << fields;
   }
   auto house = New<SceneObject>();
   const Ref<rt::Transform> place = house->GetTransform();

@@ -139,6 +139,10 @@ TEST_F(GeometryTest, APointOfTheScreenOnATurnedElement) {
   EXPECT_FALSE(UIMath::IsUIInScreen(rect, camera));
   rect->SetSizeDelta({});
   EXPECT_EQ(uvOf({1, 1, 0}), Vector2());
+  rect->SetPosition({50, 50, 0});
+  EXPECT_TRUE(UIMath::IsUIInScreen(rect, nullptr)) << "as on an overlay";
+  rect->SetPosition({-50, 50, 0});
+  EXPECT_FALSE(UIMath::IsUIInScreen(rect, nullptr));
 }
 
 TEST_F(GeometryTest, APathIsWalkedByItsLengthInTheWorld) {
@@ -184,6 +188,11 @@ TEST_F(GeometryTest, TheNormalTwistsTheShortWayAndLinearModeKeepsItsPace) {
   // Also steps that are shorter than those of the table are even.
   for (float t = 0.1f; t < 0.99f; t += 0.002f)
     EXPECT_NEAR(curve->GetVectorLinearMode(t + 0.002f).z - curve->GetVectorLinearMode(t).z, 0.02f, 0.005f) << t;
+  // Also on a short way.
+  curve->GetTransform()->SetLocalScale(Vector3::One() * 0.05f);
+  curve->UpdateCurveData();
+  for (float t = 0.1f; t < 0.97f; t += 0.02f)
+    EXPECT_NEAR(curve->GetVectorLinearMode(t + 0.02f).z - curve->GetVectorLinearMode(t).z, 0.01f, 0.001f) << t;
 }
 
 TEST_F(GeometryTest, TransformsAreLaidAlongACurve) {

@@ -117,6 +117,14 @@ TEST_F(HelpersTest, AHeadTurnsTowardsItsTargetWithinItsLimits) {
   EXPECT_FALSE(std::isnan(turnTo({}, 1)));
   look->lookTo = false;
   EXPECT_NEAR(turnTo({0, 0, 9}, 1), 0, 0.1);
+
+  const auto body = New<rt::SceneObject>()->GetTransform();
+  place->SetParent(body);
+  body->SetEulerAngles({0, 180, 0});
+  EXPECT_NEAR(turnTo({}, 1), 180, 0.1) << "at rest it turns with its body";
+  look->lookTo = true;
+  turnTo({-5, 0, 1}, 1);
+  EXPECT_LT(rt::Angle(place->GetForward(), Vector3(-5, 0, 1)), 0.1);
 }
 
 TEST_F(HelpersTest, AClipsEventsRunTheirActionsAndGoWithTheListener) {

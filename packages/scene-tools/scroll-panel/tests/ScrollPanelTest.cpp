@@ -239,6 +239,15 @@ TEST_F(ScrollPanelTest, ThePivotDecidesTheIndexAndTheSnapPositions) {
   }
 }
 
+TEST_F(ScrollPanelTest, AListThatStandsAtTheRightSnapsToWholeItemsThere) {
+  rt::RectTransform::Of(*object).SetSizeDelta({430, 400});
+  panel->SetScrollPivotValue(Pivot::BottomOrRight);
+  Start();
+  EXPECT_FLOAT_EQ(Value(), -570);
+  EXPECT_FLOAT_EQ(panel->GetSnappedUIValue(-570), -570);
+  EXPECT_FLOAT_EQ(panel->GetSnappedUIValue(-250), -270);
+}
+
 TEST_F(ScrollPanelTest, ControlGoesByPriorityUnlessARuleJoinsTwo) {
   auto custom = object->AddComponent<CustomControllerBase>();
   custom->priority = 100;
@@ -272,6 +281,12 @@ TEST_F(ScrollPanelTest, PagesTurnAFingerHoldsThemAndAShowOffComesHome) {
   EXPECT_NEAR(Value(), -375, 0.1);
   Lift();
   loop.Pass(0.6);
+  EXPECT_EQ(Value(), -400);
+
+  pages->turnDuration = 0;
+  pages->Move(1), loop.Step();
+  EXPECT_EQ(Value(), 0);
+  pages->Move(-1), loop.Step();
   EXPECT_EQ(Value(), -400);
 
   pages->ShowOffDefault();
@@ -406,6 +421,12 @@ TEST_F(ScrollPanelTest, OfTwoFingersTheLaterOnePicks) {
   length = 2, loop.Step();
   Lift();
   EXPECT_EQ(picked, Ints()) << "the entry has gone under the finger";
+  length = 10, loop.Step();
+  Press({150, 300});
+  glider->GlideTo(kUI, -500, 0.1f), loop.Pass(0.2);
+  Lift();
+  EXPECT_EQ(picked, Ints()) << "the list has moved on under the finger";
+  Jump(0), loop.Step();
 
   panel->ChangeItemSelectionMode<ScrollPanelItemSelectorDrag>();
   rt::InputFeed::TouchDown(1, {250, 300}), loop.Step();

@@ -148,6 +148,12 @@ TEST_F(SimpleAnimationTest, EasesBetweenKeysHoldsOutsideThemAndCountsFromTheKept
   copy->Play("Turn");
   EXPECT_NEAR(copy->GetTransform()->GetLocalPosition().x, 101, 1e-4);
   EXPECT_NEAR(copy->GetTransform()->GetEulerAngles().y, 70, 1e-3);
+
+  const auto table = New<rt::SceneObject>()->GetTransform();
+  box->GetTransform()->SetParent(table);
+  table->SetEulerAngles({0, 90, 0});
+  player->Play("Turn"), Frames(8);
+  EXPECT_NEAR(box->GetTransform()->GetEulerAngles().y, 160, 1e-3) << "on a table that has turned";
 }
 
 static rt::Task<> PlayBoth(Ref<rt::SceneObject> object, Ref<PlayOptions> options) {

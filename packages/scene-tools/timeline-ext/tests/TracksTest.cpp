@@ -138,6 +138,20 @@ TEST_F(TracksTest, TheEndValueIsExactForAnyFrameShorterThanTheClip) {
   }
 }
 
+TEST_F(TracksTest, AClipThatASlowFrameRunsThroughLeavesItsEnd) {
+  const std::string quick = Slide(linear, "start: 0.05 duration: 0.2"), late = Slide("", "start: 1 duration: 1");
+  const std::string back = Slide(linear + "_loopType: Reverse", "start: 0.3 duration: 0.15");
+  const std::string jump = Markers({"{time: 0.4 _jumpType: JumpToTime _jumpTime: 3 _jumpCount: 1}"});
+  const std::pair<std::string, const char*> cases[] = {{Track("PositionInfo", quick), "8 8 8 8"},
+                                                       {Track("PositionInfo", quick + back), "8 0 0 0"},
+                                                       {Track("PositionInfo", late) + jump, "16 16 16 16"}};
+  for (const auto& [tracks, expected] : cases) {
+    place->SetPosition({16, 0, 0});
+    Direct(place, tracks);
+    EXPECT_EQ(Xs(4), expected) << tracks;
+  }
+}
+
 TEST_F(TracksTest, ClipsLoopEaseAndBlendAsTheySay) {
   const std::pair<std::string, const char*> cases[] = {
       {Slide(""), "1.25 4 6.75 8 8"},

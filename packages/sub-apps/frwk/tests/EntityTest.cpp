@@ -331,6 +331,12 @@ TEST_F(Entities, HearSignalsOfTheirScene) {
   signals->Remove<Signal>(Ref<rt::Object>(other));
   signals->Activate<Signal>(door);
   EXPECT_EQ(Take(), Lines{});
+
+  rt::Action<> once = [&] { signals->Remove<Signal>(Ref<rt::Object>(owner)); };
+  signals->Detect<Signal>(owner, once);
+  signals->Detect<Signal>(other, {other, &Listener::OnAny});
+  signals->Activate<Signal>(door);
+  EXPECT_EQ(Take(), (Lines{"any"}));
 }
 
 }  // namespace frwk_tests

@@ -23,7 +23,7 @@ void SignalMan::Detect(const rt::Type& t, const rt::Ref<rt::Object>& refObj, Any
   if (!owner.IsSupported()) rt::Log("refObj既不继承SObject，也不继承SObjectInternal，这样不能享受资源释放保障！");
   std::shared_ptr<Listeners>& listeners = _listeners[&t];
   if (!listeners) listeners = std::make_shared<Listeners>();
-  listeners->push_back({std::move(owner), std::move(action)});
+  listeners->Add({std::move(owner), std::move(action)});
 }
 
 std::shared_ptr<SignalMan::Listeners> SignalMan::Find(const rt::Type& type) const {
@@ -32,13 +32,7 @@ std::shared_ptr<SignalMan::Listeners> SignalMan::Find(const rt::Type& type) cons
 }
 
 void SignalMan::RemoveWhere(const rt::Type& type, const rt::Delegate<bool(const DelegateWrapper&)>& matches) {
-  std::shared_ptr<Listeners> listeners = Find(type);
-  if (!listeners) return;
-  for (size_t i = listeners->size(); i-- > 0;) {
-    if (i >= listeners->size() || !matches((*listeners)[i])) continue;
-    DelegateWrapper gone = std::move((*listeners)[i]);
-    listeners->erase(listeners->begin() + i);
-  }
+  if (const auto listeners = Find(type)) listeners->Remove(matches);
 }
 
 void SignalMan::RemoveEqual(const rt::Type& type, const AnyDelegate& action) {
@@ -51,7 +45,7 @@ void SignalMan::CheckRefObjs() {
   for (const rt::Type* type : types) {
     RemoveWhere(*type, [](const DelegateWrapper& each) { return each.refObj.IsDestroyed(); });
     auto found = _listeners.find(type);
-    if (found != _listeners.end() && found->second->empty()) _listeners.erase(found);
+    if (found != _listeners.end() && found->second->IsEmpty()) _listeners.erase(found);
   }
 }
 

@@ -2,6 +2,7 @@
 #include <memory>
 #include <unordered_map>
 
+#include "engine/core/LiveList.h"
 #include "sub-apps/frwk/objects/AnyDelegate.h"
 #include "sub-apps/frwk/objects/Owner.h"
 #include "sub-apps/frwk/objects/SObject.h"
@@ -49,17 +50,20 @@ class SignalMan : public SObject {
     Detect(rt::TypeOf<T>(), refObj, AnyDelegate(std::move(action)));
   }
 
-  // Calls the signal's listeners in the order of their registration. What a listener throws ends the activation.
+  // Calls the signal's listeners in the order of their registration, also those that come meanwhile. What a listener
+  // throws ends the activation.
   template <class T>
   void Activate(Info<T> info) {
-    auto listeners = Find(rt::TypeOf<T>());
-    for (size_t i = 0; listeners && i < listeners->size(); ++i) {
-      AnyDelegate action = (*listeners)[i].action;
-      if (auto* withInfo = action.template As<void(Info<T>)>())
+    const auto listeners = Find(rt::TypeOf<T>());
+    if (!listeners) return;
+    auto call = [&](const DelegateWrapper& each) {
+      if (auto* withInfo = each.action.template As<void(Info<T>)>())
         (*withInfo)(info);
-      else if (auto* plain = action.template As<void()>())
+      else if (auto* plain = each.action.template As<void()>())
         (*plain)();
-    }
+      return true;
+    };
+    listeners->ForEach(call, kMaxRounds);
   }
 
   template <class T>
@@ -86,7 +90,9 @@ class SignalMan : public SObject {
   void OnDispose() override;
 
  private:
-  using Listeners = std::vector<DelegateWrapper>;
+  // A listener that always adds another does not hang the game.
+  static constexpr int kMaxRounds = 16;
+  using Listeners = rt::LiveList<DelegateWrapper>;
   std::shared_ptr<Listeners> Find(const rt::Type& type) const;
   void RemoveWhere(const rt::Type& type, const rt::Delegate<bool(const DelegateWrapper&)>& matches);
   void RemoveEqual(const rt::Type& type, const AnyDelegate& action);

@@ -32,18 +32,14 @@ struct EntityEvent {
     if (auto change = rt::Cast<EntityStateTransitionTrigger>(trigger))
       return transition && change->CheckSignalMatches(*transition);
     if (auto event = rt::Cast<EntityCustomEventTrigger>(trigger))
-      return isCustom && IsNamed(event->eventName) && IsArgument(OrEmpty(event->argument));
+      return isCustom && IsNamed(event->eventName) &&
+             EntitySignalHelper::IsArgument(argument, OrEmpty(event->argument));
     if (auto event = rt::Cast<EntityCustomEventTriggerWithArg>(trigger)) return isCustom && MatchesWithArg(*event);
     return false;
   }
 
  private:
   bool IsNamed(const RecordText& eventName) const { return eventName && EqualsIgnoringCase(name, *eventName); }
-  // As it looks in a topic.
-  bool IsArgument(std::string_view text) const {
-    std::string room;
-    return EqualsIgnoringCase(argument, rt::Trim(Quillfox::SignalHelper::AsSegment(text, room)));
-  }
   bool MatchesWithArg(const ArgMatchingTrigger& trigger) const {
     return IsNamed(trigger.eventName) && ArgMatchingTrigger::ArgMatches(trigger, argument);
   }

@@ -202,9 +202,11 @@ ZeroAllocTopicString EntityPropertyChangeSignalHelper::BuildTopic(std::string_vi
                                                                   std::string_view valueType,
                                                                   std::string_view propertyName) {
   auto orAny = [](std::string_view part) { return part.empty() ? "+" : part; };
+  std::string room;
   return SignalHelper::BuildTopic0Alloc(SimWorldUtil::SIGNAL_PREFIX, EntitySignalHelper::EVENT_CATEGORY,
                                         EntitySignalHelper::EVENT_TYPE_COMMON, EVENT_NAME, orAny(instanceId),
-                                        orAny(valueType), orAny(propertyName));
+                                        orAny(valueType),
+                                        propertyName.empty() ? "+" : SignalHelper::AsSegment(propertyName, room));
 }
 
 std::string_view EntityPropertyChangeSignalHelper::GetTypeString(const rt::Type* type) {
@@ -291,11 +293,17 @@ void EntityProperties::InitializeByData(rt::Ref<EntityData> data) {
 void EntityProperties::OnPropertyChange(const SignalTopicInfo& topic) {
   using EntityProps::ValueProperty;
   std::string_view type = EntityPropertyChangeSignalHelper::GetArgTypeSpan(topic);
-  const std::string name = EntityPropertyChangeSignalHelper::GetPropertyName(topic);
-  rt::Ref<IEntityProperty> property = GetProperty(name);
+  // A name may hold characters that a topic cannot.
+  const auto changed = std::ranges::find_if(GetProperties(), [&](const rt::Ref<IEntityProperty>& each) {
+    std::string room;
+    return each && rt::TrimEnd(SignalHelper::AsSegment(OrEmpty(each->GetName()), room)) ==
+                       EntityPropertyChangeSignalHelper::GetPropertyNameSpan(topic);
+  });
+  const rt::Ref<IEntityProperty> property = changed == GetProperties().end() ? nullptr : *changed;
   rt::Ref<SWEntity> entity = _ent.Lock();
   rt::Ref<EntityData> data = entity ? entity->GetEntityData() : nullptr;
   if (!property || !data) return;
+  const std::string name = OrEmpty(property->GetName());
   if (!data->GetPropertyData()) data->SetPropertyData(rt::New<EntityPropertyData>());
   rt::Ref<EntityPropertyData> saved = data->GetPropertyData();
   auto save = [&]<class T>(std::string_view typeName, auto get, auto set, std::type_identity<T>) {

@@ -6,6 +6,7 @@
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/automations/EntityActionProcessor.h"
 #include "world/simworld/automations/internal/RecordTexts.h"
+#include "world/simworld/entity/EntitySignals.h"
 #include "world/simworld/entity/SWEntity.h"
 
 namespace Kestrum::Nimbo::SimWorld {
@@ -72,11 +73,13 @@ rt::Ref<EntityControllerBase> DebugKeyDownTrigger::Create(rt::Ref<SWEntity> enti
 }  // namespace EntityReactions
 
 bool ArgMatchingTrigger::ArgMatches(const ArgMatchingTrigger& trigger, std::string_view argument) {
-  const std::string& arg = OrEmpty(trigger.arg);
+  // As it looks in a topic.
+  std::string room;
+  const std::string_view arg = Quillfox::SignalHelper::AsSegment(OrEmpty(trigger.arg), room);
   auto matches = [&] {
     switch (trigger.matchMode) {
       case MatchMode::Equal:
-        return rt::EqualsIgnoringCase(argument, arg);
+        return EntitySignalHelper::IsArgument(argument, arg);
       case MatchMode::Contains:
         return rt::ToUpper(argument).find(rt::ToUpper(arg)) != std::string::npos;
       case MatchMode::StartsWith:
@@ -84,7 +87,7 @@ bool ArgMatchingTrigger::ArgMatches(const ArgMatchingTrigger& trigger, std::stri
       case MatchMode::EndsWith:
         return rt::EndsWithIgnoringCase(argument, arg);
       case MatchMode::Regex:
-        return rt::Regex(arg).IsMatch(argument);
+        return rt::Regex(OrEmpty(trigger.arg)).IsMatch(argument);
     }
     throw rt::NotSupportedException();
   };

@@ -3,6 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/text/Format.h"
+#include "engine/tasks/Time.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
 #include "world/simworld/camera/PlaneUtil.h"
 
@@ -55,12 +56,14 @@ void FloorBasedCameraMover::OnPointerDown(const Data& eventData) {
 void FloorBasedCameraMover::BeginDrag(const Data& eventData) {
   _dragging = true;
   _pointerId = eventData->pointerId;
+  _camTargetPos = _cam->GetTransform()->GetPosition();
   rt::Log(rt::Format("{0}", _dragStart.value_or(rt::Vector3())), this);
 }
 
 void FloorBasedCameraMover::OnDrag(const Data& eventData) {
-  _dragDelta = MeasureDrag(eventData);
-  _camTargetPos = _cam->GetTransform()->GetPosition() + _dragDelta;
+  const rt::Vector3 target = _cam->GetTransform()->GetPosition() + MeasureDrag(eventData);
+  _dragDelta = target - std::exchange(_camTargetPos, target);
+  _dragFrame = rt::Time::GetFrameCount();
   if (followMode == FollowMode::Immediate) _cam->GetTransform()->SetPosition(_camTargetPos);
 }
 
@@ -69,6 +72,10 @@ void FloorBasedCameraMover::EndDrag(const Data& eventData) {
   if (tweenMethod != TweenMethod::Inertia) return;
   const rt::Vector3 position = _cam->GetTransform()->GetPosition();
   _inertia = MeasureDrag(eventData) + position - _camTargetPos;
+  // A finger that goes up where it was last may have been fast until then.
+  constexpr int kFramesBetweenMoves = 3;
+  const bool hasStopped = rt::Time::GetFrameCount() - _dragFrame > kFramesBetweenMoves;
+  if (!hasStopped && _inertia.SqrMagnitude() <= EQUAL_TOLERANCE) _inertia = _dragDelta;
   _camTargetPos = position;
 }
 

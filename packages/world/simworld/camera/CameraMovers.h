@@ -71,7 +71,8 @@ class FloorBasedCameraMover : public BaseCameraMover {
 
   rt::Ref<rt::Camera> _cam;
   std::optional<rt::Vector3> _dragStart;  // on the floor
-  rt::Vector3 _dragDelta;
+  rt::Vector3 _dragDelta;  // the last step of the target
+  int64_t _dragFrame = 0;  // when that was
   rt::Vector3 _inertia;  // the way of the next frame of a glide
   rt::Vector3 _camTargetPos;
   int _pointerId = 0;

@@ -8,10 +8,11 @@
 #include "world/simworld/crafting/EntityRecipe.h"
 #include "world/simworld/crafting/MatterRecipe.h"
 #include "world/simworld/crafting/internal/CraftActions.h"
-#include "world/simworld/drag/internal/DragHelpers.h"
+#include "world/simworld/drag/LifeLikeRigidbody.h"
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntitySpawner.h"
+#include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/controllers/EntityTransformController.h"
 #include "world/simworld/internal/EntityMoves.h"
 #include "world/simworld/internal/WorldLog.h"
@@ -61,6 +62,9 @@ bool HasAny(const rt::Ref<CommonRecipeCraftResult>& result) {
 rt::Vector3 FindPlaceOnTop(rt::Vector3 foot, const rt::Ref<SWEntity>& product, const rt::Ref<SWEntity>& holder) {
   constexpr float kHighest = 10, kGap = 0.1f;
   const float offset = EntityExtensions::GetPlaceOffset(product, rt::Vector3::Up());
+  // What is just falling there leaves no room below it.
+  const auto collider = product->GetComponent<rt::Collider>();
+  const float room = collider ? collider->GetBounds().GetSize().y + kGap : kGap;
   std::vector<rt::RayHit> pile =
       rt::Physics::RaycastAll({foot + rt::Vector3::Up() * kHighest, -rt::Vector3::Up()}, kHighest);
   std::ranges::sort(pile, std::greater(), &rt::RayHit::distance);
@@ -69,7 +73,7 @@ rt::Vector3 FindPlaceOnTop(rt::Vector3 foot, const rt::Ref<SWEntity>& product, c
   for (const rt::RayHit& hit : pile) {
     const rt::Ref<SWEntity> entity = SWEntityExtensions::GetSWEntity(hit.collider);
     const rt::Bounds bounds = hit.collider->GetBounds();
-    if (!entity || entity == product || entity == holder || bounds.Min().y > top + kGap) continue;
+    if (!entity || entity == product || entity == holder || bounds.Min().y > top + room) continue;
     top = std::max(top, bounds.Max().y);
     place.y = top + offset;
   }
@@ -216,7 +220,9 @@ void GeneralEntityCraftResultPresentController::Place(const rt::Ref<SWEntity>& p
   const rt::Vector3 foot = (container ? container : place.parent->GetTransform())->GetPosition();
   product->GetTransform()->SetPosition(FindPlaceOnTop(foot, product, place.parent));
   EntityTransformExtensions::SaveTransform(product);
-  LayDown(product);
+  // What it lies on may still be falling.
+  const bool falls = !!product->GetComponent<LifeLikeEntityRigidbodyComponent>();
+  EntityStateExtensions::GotoState(product, falls ? EntityStates::Drop : EntityStates::Settle);
 }
 
 void GeneralEntityCraftResultPresentController::ProcessResult(const Conf& conf, const Result& result,

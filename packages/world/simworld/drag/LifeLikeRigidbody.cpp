@@ -83,11 +83,13 @@ void LifeLikeEntityRigidbodyComponent::OnFrame() {
   if (settings->rigidbodyForceSleepTime < 0) return;
   if (settings->limitVelocity && _rig->velocity.Magnitude() > settings->maxVelocity)
     _rig->velocity = _rig->velocity.Normalized() * settings->maxVelocity;
-  // A finger may cross the screen in no time. What it meets on its way must not fly out of the room.
+  // A finger may cross the screen in no time, and a toy may appear in another one. What they push must not fly out of
+  // the room.
   constexpr float kFastestPush = 5;
   const bool liesOnCarried = std::ranges::any_of(_contacts, IsCarried, &Contact::object);
   if ((std::exchange(_wasPushed, false) || liesOnCarried) && _rig->velocity.Magnitude() > kFastestPush)
     _rig->velocity = _rig->velocity.Normalized() * kFastestPush;
+  _speed = _rig->velocity.Magnitude();
   OnUpdate->Trigger();
   if (!_rig) return;
   if (liesOnCarried) return _rig->WakeUp();
@@ -140,7 +142,10 @@ void LifeLikeEntityRigidbodyComponent::OnCollisionEnter(const rt::Ref<rt::Collis
   if (!IsAwake()) return;
   _contacts.push_back({collision->object, collision->body});
   const rt::Ref<PhysicsSettings> settings = PhysicsSettings::GetCurrent();
-  _wasPushed |= IsCarried(collision->object);
+  // Nothing at rest makes another one faster, unless it lies in it.
+  constexpr float kGain = 2;
+  const bool isOtherAtRest = collision->body.IsNull() || collision->body->isKinematic;
+  _wasPushed |= IsCarried(collision->object) || (isOtherAtRest && _rig->velocity.Magnitude() > _speed + kGain);
   // One that leans on an edge may tremble, and so meet its ground again and again. It is at rest all the same.
   constexpr float kTremble = 0.05f;
   const rt::Vector3 place = GetTransform()->GetPosition();

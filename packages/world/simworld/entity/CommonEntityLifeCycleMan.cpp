@@ -102,6 +102,7 @@ void CommonEntityLifeCycleMan::Initialize(rt::Ref<SWEntity> entity, EntitySpawnO
   EntitySignalHelper::Emit(entity, EntityLifeCycleEventNames::SelfInitialized);
   if (entity->GetDestroyed()) return;
   AfterSelfInitialized(entity);
+  EntityMoves::TakeKeptParts(entity);
   CompleteInitialize(entity, options);
   if (entity->GetDestroyed()) return;
   CallControllersCompletelyInitialized(entity);
@@ -123,6 +124,7 @@ void CommonEntityLifeCycleMan::OnSelfInitialize(const rt::Ref<SWEntity>& entity,
   const bool isInPlace = data->parentInfo.parentData == options.parentData;
   if (const auto transform = entity->GetController<EntityTransformController>(); transform && isInPlace)
     transform->InitializeByData(options.transformData, data->parentInfo.parentId != 0);
+  EntityMoves::ReturnToLastPlace(entity);
   if (const auto states = entity->GetController<EntityStateController>()) states->InitializeByData(data);
   if (entity->properties) entity->properties->InitializeByData(data);
 }

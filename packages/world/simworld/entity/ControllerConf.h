@@ -88,7 +88,9 @@ class CreateEntityControllerBase : public rt::Object, public virtual ICreateEnti
     if (controller.IsNull()) return;
     rt::Ref<TController> typed = rt::Cast<TController>(controller);
     if (typed.IsNull()) throw rt::InvalidCastException();
-    if (!_controller.IsNull()) throw rt::InvalidOperationException("已经设置过Controller了");
+    // One that a failed assembly has left is over.
+    if (const rt::Ref<TController> held = GetTypedController(); held && !held->GetDestroyed())
+      throw rt::InvalidOperationException("已经设置过Controller了");
     _controller = typed;
   }
 

@@ -1,5 +1,6 @@
 #include "world/simworld/entity/EntitySignals.h"
 
+#include "engine/core/text/Text.h"
 #include "world/simworld/SimWorldUtil.h"
 #include "world/simworld/entity/SWEntity.h"
 
@@ -21,6 +22,11 @@ constexpr std::string_view kAny = "+", kRest = "#";
 
 std::string_view OrWildcard(std::string_view segment, std::string_view wildcard = kAny) {
   return segment.empty() ? wildcard : segment;
+}
+
+// Authors write any text, but a wildcard alone stays one.
+std::string_view TextSegment(std::string_view text, std::string& room) {
+  return text == kAny || text == kRest ? text : SignalHelper::AsSegment(text, room);
 }
 
 std::string_view SegmentOrEmpty(const SignalTopicInfo& topic, int index) {
@@ -68,11 +74,7 @@ ZeroAllocTopicString Helper::BuildCustomTopicWithArg(uint32_t instanceId, std::s
 }
 ZeroAllocTopicString Helper::BuildCustomTopicWithArg(std::string_view instanceId, std::string_view eventName,
                                                      std::string_view arg) {
-  // Authors write any text.
-  std::string room;
-  const bool isWildcard = arg == "+" || arg == "#";
-  return BuildTopicComplexWithArg(instanceId, EVENT_TYPE_CUSTOM, eventName,
-                                  isWildcard ? arg : SignalHelper::AsSegment(arg, room));
+  return BuildTopicComplexWithArg(instanceId, EVENT_TYPE_CUSTOM, eventName, arg);
 }
 ZeroAllocTopicString Helper::BuildTopicComplex(uint32_t instanceId, std::string_view eventType,
                                                std::string_view eventName) {
@@ -89,8 +91,10 @@ ZeroAllocTopicString Helper::BuildTopicComplexWithArg(uint32_t instanceId, std::
 }
 ZeroAllocTopicString Helper::BuildTopicComplexWithArg(std::string_view instanceId, std::string_view eventType,
                                                       std::string_view eventName, std::string_view arg) {
+  std::string room;
   return SignalHelper::BuildTopic0Alloc(SimWorldUtil::SIGNAL_PREFIX, EVENT_CATEGORY, OrWildcard(eventType),
-                                        OrWildcard(eventName), OrWildcard(instanceId), OrWildcard(arg));
+                                        OrWildcard(eventName), OrWildcard(instanceId),
+                                        TextSegment(OrWildcard(arg), room));
 }
 
 std::string_view Helper::GetEventTypeSpan(const SignalTopicInfo& topic) { return topic.GetSegment(2); }
@@ -99,6 +103,11 @@ uint32_t Helper::GetInstanceId(const SignalTopicInfo& topic) {
   return SimWorldUtil::SpanToInstanceId(topic.GetSegment(4));
 }
 std::string_view Helper::GetEventArgumentSpan(const SignalTopicInfo& topic) { return SegmentOrEmpty(topic, 5); }
+
+bool Helper::IsArgument(std::string_view argument, std::string_view text) {
+  std::string room;
+  return rt::EqualsIgnoringCase(rt::Trim(argument), rt::Trim(SignalHelper::AsSegment(text, room)));
+}
 
 uint32_t Helper::GetIdOf(const rt::Ref<SWEntity>& ent) {
   if (!ent) throw rt::ArgumentNullException("ent");
@@ -142,7 +151,9 @@ ZeroAllocTopicString QuestSignalHelper::BuildTopic(std::string_view eventName) {
 
 ZeroAllocTopicString QuestSignalHelper::BuildTopic(std::string_view eventName, std::string_view graphId,
                                                    std::string_view questId) {
-  const std::string_view segments[] = {SimWorldUtil::SIGNAL_PREFIX, kQuests, eventName, graphId, questId};
+  std::string graphRoom, questRoom;
+  const std::string_view segments[] = {SimWorldUtil::SIGNAL_PREFIX, kQuests, eventName, TextSegment(graphId, graphRoom),
+                                       TextSegment(questId, questRoom)};
   return SignalHelper::BuildTopic0Alloc(std::span(segments, graphId.empty() ? 3 : questId.empty() ? 4 : 5));
 }
 

@@ -61,6 +61,8 @@ class EntitySignalHelper {
   static std::string_view GetEventNameSpan(const Quillfox::SignalTopicInfo& topic);
   static uint32_t GetInstanceId(const Quillfox::SignalTopicInfo& topic);
   static std::string_view GetEventArgumentSpan(const Quillfox::SignalTopicInfo& topic);
+  // Whether a received argument is this text, in any letter case. The text may hold characters that a topic cannot.
+  static bool IsArgument(std::string_view argument, std::string_view text);
 
   // ArgumentNullException for a missing or destroyed entity, an id of 0 or an empty text.
   static void Emit(const rt::Ref<SWEntity>& ent, std::string_view eventName);

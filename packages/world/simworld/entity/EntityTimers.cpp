@@ -30,13 +30,14 @@ void EntityTimer::Update(float deltaTime) {
   _curTime += deltaTime;
   if (!(_curTime > timeout)) return;
   _curTime -= timeout;
-  Trigger();
   if (_loopTimesLeft > 0) {
     --_loopTimesLeft;
   } else if (_loopTimesLeft == 0) {
     _enabled = false;
     Reset();
   }
+  // Last, since its actions may start it again.
+  Trigger();
 }
 
 void EntityTimer::Trigger() {

@@ -11,6 +11,7 @@
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/controllers/EntityTransformController.h"
 #include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/internal/EntityMoves.h"
 #include "world/simworld/internal/WorldLog.h"
 #include "world/simworld/slots/EntityPlacementController.h"
 
@@ -72,6 +73,7 @@ void EntityWrapperController::Unwrap(std::string_view state) {
     bool isPlaced = false;
     // One that fails must not keep the others inside.
     LogFailure([&] { isPlaced = entity && tryPlace(entity); });
+    if (entity && !isPlaced) LogFailure([&] { EntityMoves::LeaveWhole(entity); });
     // One that a slot took without moving it would be met again, and end with the wrapper.
     if (child && child->GetParent() == container) child->SetParent(nullptr, true);
     if (isPlaced || !entity) continue;

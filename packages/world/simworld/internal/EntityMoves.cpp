@@ -1,5 +1,6 @@
 #include "world/simworld/internal/EntityMoves.h"
 
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/SimWorldUtil.h"
@@ -53,8 +54,52 @@ void SyncClockAndRegion(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>
   for (const rt::Ref<SWEntity>& content : ContentsOf(entity)) SyncClockAndRegion(content, entity);
 }
 
-// Under this name the properties of a saved entity count which of its parts have left. No property has such a name.
+// Under this name the properties of a saved entity count which of its parts have left, and under that one whether it has
+// left its place in the scene. No property has such a name.
 std::string CounterOf(const rt::Ref<SWEntity>& part) { return "left: " + part->GetEntityId(); }
+const std::string kHasLeft = "has left";
+
+int32_t CountOf(const rt::Ref<EntityData>& data, const std::string& counter) {
+  const rt::Ref<EntityPropertyData> saved = data->GetPropertyData();
+  const auto counters = saved ? saved->GetIntProps() : nullptr;
+  int32_t count = 0;
+  if (counters) counters->TryGetValue(counter, count);
+  return count;
+}
+
+void Count(const rt::Ref<EntityData>& data, const std::string& counter) {
+  if (!data->GetPropertyData()) data->SetPropertyData(rt::New<EntityPropertyData>());
+  const rt::Ref<EntityPropertyData> saved = data->GetPropertyData();
+  if (!saved->GetIntProps()) saved->SetIntProps(rt::New<Keelmoor::Dictionary<std::string, int32_t>>());
+  saved->GetIntProps()->Set(counter, CountOf(data, counter) + 1);
+}
+
+rt::Ref<SWEntity> FindAbove(const rt::Ref<SWEntity>& entity) {
+  const rt::Ref<rt::Transform> above = entity->GetTransform()->GetParent();
+  return above ? above->GetComponentInParent<SWEntity>(true) : nullptr;
+}
+
+// What the scene had in an entity that is somewhere else now, below an object that is switched off.
+struct KeptParts {
+  uint32_t wholeId;
+  rt::WeakRef<rt::SceneObject> holder;
+};
+std::vector<KeptParts> keptParts;
+const rt::StateReset reset([] { keptParts.clear(); });
+
+void PutAt(const rt::Ref<rt::Transform>& transform, rt::Vector3 position, rt::Quaternion rotation, rt::Vector3 scale) {
+  transform->SetLocalPosition(position);
+  transform->SetLocalRotation(rotation);
+  transform->SetLocalScale(scale);
+}
+
+rt::Ref<rt::SceneObject> MakeHolder(const rt::Ref<rt::Transform>& whole) {
+  const auto holder = rt::New<rt::SceneObject>("parts of " + whole->GetSceneObject()->GetName());
+  holder->SetActive(false);
+  holder->GetTransform()->SetParent(whole->GetParent(), false);
+  PutAt(holder->GetTransform(), whole->GetLocalPosition(), whole->GetLocalRotation(), whole->GetLocalScale());
+  return holder;
+}
 
 void RemoveFromStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& stage) {
   if (stage && stage->GetSerializer()) stage->GetSerializer()->RemoveEntity(entity);
@@ -69,34 +114,97 @@ void EntityMoves::FillLink(EntityChildData& link, const rt::Ref<SWEntity>& entit
 }
 
 rt::Ref<SWEntity> EntityMoves::FindWhole(const rt::Ref<SWEntity>& part) {
-  const rt::Ref<rt::Transform> above = part->GetTransform()->GetParent();
-  const rt::Ref<SWEntity> whole = above ? above->GetComponentInParent<SWEntity>(true) : nullptr;
+  const rt::Ref<SWEntity> whole = FindAbove(part);
   return whole && !whole->GetIsSceneEntity() && EntityExtensions::IsPersistenceOn(whole) ? whole : nullptr;
 }
 
 void EntityMoves::LeaveWhole(const rt::Ref<SWEntity>& part) {
-  const rt::Ref<SWEntity> whole = FindWhole(part);
-  const rt::Ref<EntityData> data = whole ? whole->GetEntityData() : nullptr;
-  if (!data || !EntityExtensions::IsPersistenceOn(part)) return;
-  if (!data->GetPropertyData()) data->SetPropertyData(rt::New<EntityPropertyData>());
-  const rt::Ref<EntityPropertyData> counters = data->GetPropertyData();
-  if (!counters->GetIntProps()) counters->SetIntProps(rt::New<Keelmoor::Dictionary<std::string, int32_t>>());
-  int32_t count = 0;
-  counters->GetIntProps()->TryGetValue(CounterOf(part), count);
-  counters->GetIntProps()->Set(CounterOf(part), count + 1);
+  const rt::Ref<SWEntity> whole = FindAbove(part);
+  if (!whole || !part->GetEntityData() || !EntityExtensions::IsPersistenceOn(part)) return;
+  const rt::Ref<EntityData> data = part->GetEntityData();
+  if (part->GetIsSceneEntity() && CountOf(data, kHasLeft) == 0) Count(data, kHasLeft);
+  // A data bag is shared with the copies in other scenes, which have parts of their own.
+  const bool hasOtherCopies = whole->GetIsSceneEntity() && EntityExtensions::IsRootOfDataBag(whole);
+  if (whole->GetEntityData() && EntityExtensions::IsPersistenceOn(whole) && !hasOtherCopies)
+    Count(whole->GetEntityData(), CounterOf(part));
 }
 
 void EntityMoves::DropPartsThatLeft(const rt::Ref<SWEntity>& whole) {
-  const rt::Ref<EntityPropertyData> saved = whole->GetEntityData()->GetPropertyData();
-  const auto counters = saved ? saved->GetIntProps() : nullptr;
-  if (!counters) return;
+  const rt::Ref<EntityData> data = whole->GetEntityData();
+  if (!data->GetPropertyData() || !data->GetPropertyData()->GetIntProps()) return;
+  // In a scene, each part has a record that tells where it is.
+  if (whole->GetIsSceneEntity() && !EntityExtensions::IsRootOfDataBag(whole)) return;
   std::map<std::string, int32_t> dropped;
   for (const rt::Ref<SWEntity>& part : whole->GetComponentsInChildren<SWEntity>(true)) {
-    int32_t count = 0;
-    if (part == whole || !counters->TryGetValue(CounterOf(part), count) || dropped[CounterOf(part)] >= count) continue;
+    if (part == whole || dropped[CounterOf(part)] >= CountOf(data, CounterOf(part))) continue;
     ++dropped[CounterOf(part)];
     part->SelfDestruct();
   }
+}
+
+void EntityMoves::KeepParts(const rt::Ref<SWEntity>& whole, const IStageSerializer& stored) {
+  const rt::Ref<rt::Transform> place = whole->GetTransform();
+  rt::Ref<rt::SceneObject> holder;
+  for (const rt::Ref<SWEntity>& part : whole->GetComponentsInChildren<SWEntity>(true)) {
+    const auto link = part == whole ? nullptr : stored.GetEntityData(part->GetPresetId(), StageEntityKind::Preset);
+    if (!link) continue;
+    const rt::Ref<EntityData> data = link->GetEntityData();
+    // What a data bag holds is not known yet.
+    if (!data || CountOf(data, kHasLeft) > 0) {
+      part->GetTransform()->SetParent(nullptr);
+    } else if (part->GetTransform()->IsChildOf(place)) {
+      if (!holder) holder = MakeHolder(place);
+      part->GetTransform()->SetParent(holder->GetTransform());
+    }
+  }
+  if (!holder) return;
+  std::erase_if(keptParts, [](const KeptParts& kept) { return !kept.holder.Lock(); });
+  keptParts.push_back({whole->GetPresetId(), holder});
+  const rt::Ref<SWEntity> elsewhere = FindEntity(whole->GetPresetId());
+  if (elsewhere && elsewhere->GetLifeTimeState() == EntityLifeTimeState::DoneInitialize) TakeKeptParts(elsewhere);
+}
+
+void EntityMoves::TakeKeptParts(const rt::Ref<SWEntity>& whole) {
+  if (whole->GetIsSceneEntity()) return;
+  const auto kept = std::ranges::find(keptParts, whole->GetInstanceId(), &KeptParts::wholeId);
+  if (kept == keptParts.end()) return;
+  const rt::Ref<rt::SceneObject> holder = kept->holder.Lock();
+  keptParts.erase(kept);
+  if (!holder) return;
+  std::vector<rt::Ref<SWEntity>> fresh = whole->GetComponentsInChildren<SWEntity>(true);
+  std::erase_if(fresh, [&](const rt::Ref<SWEntity>& part) {
+    return part->GetDestroyed() || EntityExtensions::GetParentId(part) != 0 || FindAbove(part) != whole;
+  });
+  holder->GetTransform()->SetParent(whole->GetTransform(), false);
+  PutAt(holder->GetTransform(), {}, rt::Quaternion::Identity(), rt::Vector3::One());
+  for (const rt::Ref<rt::Transform>& part : std::vector(holder->GetTransform()->GetChildren())) {
+    rt::Ref<rt::Transform> place = whole->GetTransform();
+    // It has a record, and the one that came with the template has none.
+    const auto same = std::ranges::find(fresh, part->GetComponent<SWEntity>()->GetEntityId(), &SWEntity::GetEntityId);
+    if (same != fresh.end()) {
+      place = (*same)->GetTransform()->GetParent();
+      (*same)->SelfDestruct();
+      fresh.erase(same);
+    }
+    part->SetParent(place);
+  }
+  rt::Destroy(holder);
+}
+
+void EntityMoves::LeaveScenePlace(const rt::Ref<SWEntity>& entity) {
+  if (!FindAbove(entity) && CountOf(entity->GetEntityData(), kHasLeft) == 0) Count(entity->GetEntityData(), kHasLeft);
+}
+
+void EntityMoves::ReturnToLastPlace(const rt::Ref<SWEntity>& entity) {
+  if (!entity->GetIsSceneEntity() || EntityExtensions::GetParentId(entity) != 0 ||
+      CountOf(entity->GetEntityData(), kHasLeft) == 0)
+    return;
+  const rt::Ref<SimWorldStage> stage = EntityExtensions::GetStage(entity);
+  const auto link = stage && stage->GetSerializer() ? stage->GetSerializer()->GetEntityData(entity) : nullptr;
+  const auto controller = entity->GetController<EntityTransformController>();
+  if (!link || !link->GetTransform() || !controller) return;
+  if (FindAbove(entity)) entity->GetTransform()->SetParent(nullptr);
+  controller->InitializeByData(link->GetTransform(), false);
 }
 
 rt::Ref<SWEntity> EntityMoves::FindEntity(uint32_t instanceId) {

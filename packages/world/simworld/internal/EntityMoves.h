@@ -21,10 +21,21 @@ void FillLink(EntityChildData& link, const rt::Ref<SWEntity>& entity);
 
 // Returns the entity with whose template this one came, or none. It comes with that again at the next start.
 rt::Ref<SWEntity> FindWhole(const rt::Ref<SWEntity>& part);
-// Notes that the part has left its whole: the next copy of that comes without it.
+// Notes that the part has left its whole: the next copy of that comes without it. In a scene, where both come back, it
+// outlives the whole.
 void LeaveWhole(const rt::Ref<SWEntity>& part);
 // Removes from a fresh copy of a template what had left the last one.
 void DropPartsThatLeft(const rt::Ref<SWEntity>& whole);
+// Takes the saved parts out of an entity that the scene still has, but the stage no more. Those that had left it stand
+// for themselves. The others wait, unseen, until it comes from where it is now.
+void KeepParts(const rt::Ref<SWEntity>& whole, const IStageSerializer& stored);
+// Gives an entity that comes from elsewhere the parts that its scene has kept for it.
+void TakeKeptParts(const rt::Ref<SWEntity>& whole);
+
+// Notes that an entity of the scene, which stands for itself, is no longer where its author has put it.
+void LeaveScenePlace(const rt::Ref<SWEntity>& entity);
+// Puts such an entity where it was last.
+void ReturnToLastPlace(const rt::Ref<SWEntity>& entity);
 
 // Returns a fresh record for the entity.
 rt::Ref<EntityData> NewDataOf(const rt::Ref<SWEntity>& entity);

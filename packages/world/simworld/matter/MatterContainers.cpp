@@ -120,6 +120,16 @@ EntityMattersController::EntityMattersController(const rt::Ref<SWEntity>& entity
     _combinedInfoList.emplace_back(entity, i, containers[i], section->GetDataList()->Get(i));
 }
 
+void EntityMattersController::OnCompletelyInitialized() {
+  rt::Ref self(this);
+  for (const DataModel& container : _combinedInfoList) {
+    const rt::Ref<SWEntity> entity = GetOwnerEntity();
+    if (!entity || entity->GetDestroyed()) return;
+    if (!OrEmpty(container.GetMatterId()).empty() && !OrEmpty(container.GetConf().presenters).empty())
+      LogFailure([&] { container.UpdatePresenters(entity); });
+  }
+}
+
 const EntityMattersController::DataModel* EntityMattersController::Find(int32_t containerIndex) const {
   return containerIndex >= 0 && containerIndex < GetContainersCount() ? &_combinedInfoList[containerIndex] : nullptr;
 }

@@ -96,6 +96,8 @@ class EntityMattersController : public EntityControllerBase, public virtual IMat
   // Takes up the saved content, or begins with empty containers where there is none for just these containers.
   // NullReferenceException for an entity without containers or without data.
   explicit EntityMattersController(const rt::Ref<SWEntity>& entity);
+  // Has the presenters show what was saved.
+  void OnCompletelyInitialized() override;
 
   int32_t GetContainersCount() const override { return static_cast<int32_t>(_combinedInfoList.size()); }
   RecordText GetMatterId(int32_t containerIndex) const override { return GetInfo(containerIndex).matterId; }
@@ -126,11 +128,11 @@ class EntityMattersController : public EntityControllerBase, public virtual IMat
     void SetMatterId(const RecordText& id);
     void SetAmount(int32_t amount);
     MatterContainerInfo ToInfo() const;
+    void UpdatePresenters(const rt::Ref<SWEntity>& entity) const;
 
    private:
     // Tells the world about a change, as long as the entity lives.
     void Announce(const MatterContainerConf::Actions& actions, EntityMatterChangedSignal signal) const;
-    void UpdatePresenters(const rt::Ref<SWEntity>& entity) const;
 
     int32_t _index;
     rt::WeakRef<SWEntity> _ent;

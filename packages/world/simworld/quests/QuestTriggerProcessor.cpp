@@ -70,7 +70,7 @@ QuestEntityCustomEventPU::QuestEntityCustomEventPU()
     : QuestEventPUBase(EntitySignalHelper::BuildCustomTopic(std::string_view(), std::string_view())) {}
 
 bool QuestEntityCustomEventPU::Matches(const EntityCustomEventTrigger& trigger, std::string_view argument) const {
-  return rt::EqualsIgnoringCase(OrEmpty(trigger.argument), argument);
+  return EntitySignalHelper::IsArgument(argument, OrEmpty(trigger.argument));
 }
 
 QuestTriggerProcessor::QuestTriggerProcessor() {

@@ -94,21 +94,28 @@ const Furniture kRoom[] = {
      Area("In", -1, 1.8f) + Area("Out", 1, 1.8f)},
 };
 
+struct ToyKind {
+  const char* id;
+  std::string parts, sections, below = "";
+};
+const ToyKind kToys[] = {
+    {"ball", "  SphereCollider\n    center: 0 0.5 0\n" + kBody, kDragged + kFalls},
+    {"brick", kBox + kBody, kDragged + kFalls},
+    {"cup", kBox, kDragged},
+    {"bag", kBox,
+     kDragged + Slots(Slot("BasicSlotIOConf", "transform: &Sack maxChildCount: 1 useChildColliderToAttach: true")),
+     "  object Sack\n    Transform &Sack\n      localPosition: 0 1 0\n"},
+};
+
 class Child : public LivingWorld {
  public:
   using Picture = std::map<uint32_t, std::string>;
 
   explicit Child(int seed) : _random(seed) {
-    templates->Add("ball", Entity("ball", "  SphereCollider\n    center: 0 0.5 0\n" + kBody, kDragged + kFalls));
-    templates->Add("brick", Entity("brick", kBox + kBody, kDragged + kFalls));
-    templates->Add("cup", Entity("cup", kBox, kDragged));
-    templates->Add("bag", Entity("bag", kBox,
-                                 kDragged + Slots(Slot("BasicSlotIOConf",
-                                                       "transform: &Sack maxChildCount: 1 useChildColliderToAttach: true")),
-                                 "  object Sack\n    Transform &Sack\n      localPosition: 0 1 0\n"));
+    for (const ToyKind& toy : kToys) templates->Add(toy.id, Entity(toy.id, toy.parts, toy.sections, toy.below));
     Begin();
     EnterRoom();
-    for (const char* id : {"ball", "brick", "cup", "bag"}) SpawnToy(id);
+    for (const ToyKind& toy : kToys) SpawnToy(toy.id);
   }
   ~Child() override {
     InputFeed::Reset();
@@ -124,7 +131,7 @@ class Child : public LivingWorld {
     const int what = Below(40), finger = Below(2);
     const std::vector<Ref<SWEntity>> toys = GetToys();
     const Ref<SWEntity> toy = toys.empty() ? nullptr : toys[Below(toys.size())];
-    if (!toy || what == 0) return SpawnToy(std::array{"ball", "brick", "cup", "bag"}[Below(4)]);
+    if (!toy || what == 0) return SpawnToy(kToys[Below(std::size(kToys))].id);
     if (what == 1) return StopTheClock();
     if (what == 2) return TakeACall();
     if (what == 3) return HideFor(Find(kFirstFurniture + Below(std::size(kRoom))), Below(5) * 0.1);
@@ -186,11 +193,14 @@ class Child : public LivingWorld {
   int Below(size_t count) { return int(_random() % count); }
   static rt::Vector2 PixelOf(Vector3 at) { return {200 + at.x * 20, 200 + at.z * 20}; }
   static std::string StateOf(const Ref<SWEntity>& toy) { return OrEmpty(toy->GetEntityData()->GetCurrentState()); }
+  static bool IsFurniture(const Ref<SWEntity>& entity) {
+    return entity->GetInstanceId() - kFirstFurniture < std::size(kRoom);
+  }
   // Nobody can touch what lies in a disabled bag.
   static bool IsInUse(const Ref<SWEntity>& toy) {
     const Ref<rt::Transform> above = toy->GetTransform()->GetParent();
     const Ref<SWEntity> holder = above ? above->GetComponentInParent<SWEntity>(true) : nullptr;
-    return StateOf(toy) != EntityStates::Disabled && (!holder || holder->GetIsSceneEntity() || IsInUse(holder));
+    return StateOf(toy) != EntityStates::Disabled && (!holder || IsFurniture(holder) || IsInUse(holder));
   }
   static std::string Describe(const Ref<SWEntity>& toy) {
     const Vector3 at = toy->GetTransform()->GetPosition() + Vector3(0.01f, 0.01f, 0.01f);
@@ -201,12 +211,13 @@ class Child : public LivingWorld {
   static std::vector<Ref<SWEntity>> GetToys() {
     std::vector<Ref<SWEntity>> toys;
     for (const Ref<SWEntity>& entity : SimWorldMan::GetEntityRegistry()->GetEntities()->Copy())
-      if (entity && !entity->GetDestroyed() && !entity->GetIsSceneEntity()) toys.push_back(entity);
+      if (entity && !entity->GetDestroyed() && !IsFurniture(entity)) toys.push_back(entity);
     return toys;
   }
   static int CountRecords(uint32_t id) {
     const auto stored = SimWorldMan::GetStageRegistry()->GetStage("room")->GetSerializer();
-    int count = !stored->GetEntityData(id, StageEntityKind::Common).IsNull();
+    int count = !stored->GetEntityData(id, StageEntityKind::Common).IsNull() +
+                !stored->GetEntityData(id, StageEntityKind::Preset).IsNull();
     for (const Ref<SWEntity>& entity : SimWorldMan::GetEntityRegistry()->GetEntities()->Copy()) {
       const auto children = entity->GetEntityData()->GetChildren();
       count += children && children->ContainsKey(id);
@@ -244,13 +255,18 @@ class Child : public LivingWorld {
     }
     PlaceStage("room");
     uint32_t id = kFirstFurniture;
-    for (const Furniture& thing : kRoom)
-      Place(Entity(thing.name, fmt::format("  Transform\n    localPosition: {} 0 {}\n", thing.place.x, thing.place.z),
-                   thing.sections, thing.below, fmt::format("    _instanceId: {}\n    _sceneEntityBits: 1\n", id++)));
+    auto place = [&](const char* name, const std::string& parts, Vector3 at, const std::string& sections,
+                     const std::string& below) {
+      Place(Entity(name, fmt::format("  Transform\n    localPosition: {} 0 {}\n", at.x, at.z) + parts, sections, below,
+                   fmt::format("    _instanceId: {}\n    _sceneEntityBits: 1\n", id++)));
+    };
+    for (const Furniture& thing : kRoom) place(thing.name, "", thing.place, thing.sections, thing.below);
+    // The room has toys of its own too.
+    for (float x = -3; const ToyKind& toy : kToys) place(toy.id, toy.parts, {x += 1.5f, 0, 0}, toy.sections, toy.below);
     loop.Pass(0.5);
   }
   void SpawnToy(const char* id) {
-    if (GetToys().size() > 12) return;
+    if (GetToys().size() > 14) return;
     const Ref<SWEntity> toy = Spawn(id, {Below(60) / 10.f - 3, 0, Below(60) / 10.f - 3});
     if (toy->GetComponent<rt::RigidBody>()) EntityStateExtensions::GotoState(toy, EntityStates::Drop);
   }

@@ -132,6 +132,11 @@ TEST_F(EntityAssembly, RecordsOfOneControllerClassShareIt) {
   firm->SetController(nullptr);
   firm->SetController(bell);
   EXPECT_EQ(ErrorOf([&] { firm->SetController(bell); }), "InvalidOperationException: 已经设置过Controller了");
+  // An assembly that failed is tried again.
+  bell->Dispose();
+  const auto next = New<BellController>(entity);
+  firm->SetController(next);
+  EXPECT_EQ(firm->GetTypedController(), next);
 }
 
 TEST_F(EntityAssembly, ControllersAreFoundByTheirBases) {

@@ -126,6 +126,17 @@ TEST_F(EntityPropertiesTest, ValuesComeBackSilently) {
   EXPECT_EQ(data->GetPropertyData()->GetIntProps()->Get("Score"), 6);
 }
 
+TEST_F(EntityPropertiesTest, ANameMayBeAnyText) {
+  const std::string name = "HP +#1", quoted = '"' + name + '"';
+  rt::Ref<SWEntity> lamp =
+      MakeLamp(data, kHead + Property("Int", quoted, Notes("actionsOnChange", {"changed"}, 10)) +
+                         "      _blackboard:\n        _variables:\n" + Variable("Int", quoted));
+  Get<int>(lamp, name.c_str())->SetValue(5);
+  EXPECT_EQ(notes, Lines{"changed"});
+  ASSERT_TRUE(data->GetPropertyData());
+  EXPECT_EQ(data->GetPropertyData()->GetIntProps()->Get(name), 5);
+}
+
 // The variable does not report a change that is made while it reports another.
 TEST_F(EntityPropertiesTest, APropertyThatSwitchesItselfOffIsSavedAsOff) {
   rt::Ref<SWEntity> lamp = MakeLamp(data);

@@ -7,6 +7,7 @@
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntityStates.h"
+#include "world/simworld/entity/EntityWrapper.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/serializing/EntityPersistenceController.h"
 #include "world/simworld/stage/StageRegistry.h"
@@ -177,6 +178,104 @@ TEST_F(KeptToys, StandOnEachOtherAsHighAsTheyCanBeSaved) {
   Start();
   for (size_t i = 1; i < tower.size(); ++i) ASSERT_EQ(PlaceOf(tower[i]), In(tower[i - 1])) << i;
   EXPECT_EQ(PlaceOf(other[0]), "on room");
+}
+
+TEST_F(KeptToys, OutliveThePresentThatTheSceneHasThemIn) {
+  std::string ball = Text("ball", kSaved, 21), gift = R"(object gift
+  Kestrum.Nimbo.SimWorld.SWEntity
+    _entityId: gift
+    _instanceId: 20
+    _sceneEntityBits: 1
+    entityConf:
+      persistenceConf: {mode: Normal}
+      _sections:
+        - !Kestrum.Nimbo.SimWorld.EntityWrapperConf {unwrapOnInitialize: false}
+)";
+  for (size_t line = 0; line < ball.size(); line = ball.find('\n', line) + 1) ball.insert(line, "  ");
+  for (int day = 0; day < 3; ++day) {
+    world.End();
+    world.Begin();
+    world.PlaceStage("room");
+    world.Place(gift + ball);
+    world.loop.Step();
+    if (day == 0) {
+      world.Find(20)->GetController<EntityWrapperController>()->Unwrap();
+      world.loop.Step();
+    }
+    EXPECT_EQ(PlaceOf(20), "gone");
+    EXPECT_EQ(PlaceOf(21), "on room") << day;
+  }
+}
+
+// A basket with a ball stands in the scene. Its template has another ball, or none.
+TEST_F(KeptToys, StayWhereTheyWerePutThoughTheSceneHasThemElsewhere) {
+  auto basketWith = [](const std::string& id, const std::string& below, const std::string& placed = "") {
+    return "object Basket\n  Kestrum.Nimbo.SimWorld.SWEntity\n    _entityId: " + id + "\n" + placed +
+           "    entityConf:\n      persistenceConf: {mode: Normal}\n" + below;
+  };
+  auto ballBelow = [](int presetId) {
+    std::string ball = Text("ball", kSaved, presetId);
+    for (size_t line = 0; line < ball.size(); line = ball.find('\n', line) + 1) ball.insert(line, "  ");
+    return ball;
+  };
+  std::string basket;
+  auto sleep = [&] {
+    Start({"room"});
+    world.Place(basketWith(basket, ballBelow(21), "    _instanceId: 20\n    _sceneEntityBits: 1\n"));
+    world.loop.Pass(0.1);
+  };
+  auto moveIn = [&](const std::string& id) {
+    basket = id;
+    world.End();
+    std::filesystem::remove_all(rt::AppFolders::GetPersistentData() + "/appdata/simworld");
+    sleep();
+  };
+  auto take = [&](uint32_t toy, float x) {
+    EntityStateExtensions::GotoState(world.Find(toy), EntityStates::Drag);
+    EXPECT_TRUE(EntityRelationship::RemoveFromParent(world.Find(toy), true));
+    world.Find(toy)->GetTransform()->SetPosition({x, 0, 0});
+    EntityStateExtensions::GotoState(world.Find(toy), EntityStates::Settle);
+  };
+  // Where the balls are, and whether they lie in the basket.
+  auto balls = [&] {
+    std::string text;
+    for (const Ref<SWEntity>& toy : SimWorldMan::GetEntityRegistry()->GetEntities()->Copy())
+      if (toy->GetEntityId() == "ball")
+        text += fmt::format("{}{}", toy->GetTransform()->GetPosition().x,
+                            toy->GetTransform()->IsChildOf(world.Find(20)->GetTransform()) ? " in it" : "");
+    return text;
+  };
+  world.templates->Add("empty", basketWith("empty", ""));
+  world.templates->Add("full", basketWith("full", ballBelow(0)));
+  for (const char* id : {"empty", "full"}) {
+    moveIn(id);
+    take(20, 3);
+    sleep();
+    EXPECT_EQ(balls(), "3 in it");
+    const uint32_t box = world.Spawn("box", {7, 0, 0})->GetInstanceId();
+    EXPECT_TRUE(Put(20, box));
+    for (int day = 0; day < 2; ++day) {
+      sleep();
+      EXPECT_EQ(PlaceOf(20), In(box));
+      EXPECT_EQ(balls(), "7 in it");
+    }
+    take(21, 5);
+    for (int day = 0; day < 2; ++day) {
+      sleep();
+      EXPECT_EQ(balls(), "5");
+    }
+    take(20, 2);
+    sleep();
+    EXPECT_EQ(balls(), "5");
+  }
+  // Taken out while the basket still stands in the scene.
+  moveIn("full");
+  take(21, 5);
+  sleep();
+  EXPECT_EQ(balls(), "5");
+  EXPECT_TRUE(Put(20, Spawn("box")));
+  sleep();
+  EXPECT_EQ(balls(), "5");
 }
 
 // One pet stands in the scenes of two stages, where authors gave it two ids. It is put to bed in one of them, and

@@ -127,6 +127,19 @@ TEST_F(FallingToys, WhoLiesOnAToyThatGoesIntoABasketFalls) {
   EXPECT_NEAR(HeightOf(upper), 0, 0.05f);
 }
 
+TEST_F(FallingToys, OneThatAppearsInAnotherStaysInTheRoom) {
+  MakeToy("lower", {0, 0, 0});
+  auto upper = MakeToy("upper", {0.1f, 0.2f, 0});
+  EntityStateExtensions::GotoState(upper, EntityStates::Drop);
+  float highest = 0;
+  for (int i = 0; i < 100; ++i) {
+    loop.Pass(0.05);
+    highest = std::max(highest, HeightOf(upper));
+  }
+  EXPECT_LT(highest, 4);
+  EXPECT_EQ(StateOf(upper), EntityStates::Settle);
+}
+
 TEST_F(FallingToys, WhatASlopeCatchesHasNotLanded) {
   floor->GetTransform()->SetRotation(rt::Quaternion::Euler(0, 0, 40));
   auto toy = MakeToy("toy", {0, 1.5f, 0});

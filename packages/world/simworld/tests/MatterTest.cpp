@@ -369,5 +369,19 @@ TEST_F(MatterTest, AGlassFromADataPackStillTakesTheColourOfItsContent) {
   rt::DestroyImmediate(original);
 }
 
+TEST_F(MatterTest, AGlassShowsTheColourOfItsContentAgainAfterARestart) {
+  Quillfox::VariablesConfig::RegisterBBRefSolver(New<Quillfox::BlackboardGUIRefSolver>());
+  std::string text = kGlass;
+  text.insert(text.find("      _sections"), "      persistenceConf: {mode: Normal}\n");
+  templates->Add("glass", text);
+  Open();
+  const uint32_t id = Spawn("glass")->GetInstanceId();
+  EXPECT_EQ(MattersOf(Find(id))->TryFill(0, "milk", 1, false), 1);
+  End();
+  Open();
+  ASSERT_TRUE(Find(id));
+  EXPECT_EQ(Find(id)->GetBlackboard()->GetVariable("Tint")->GetRawValue(), rt::Box(rt::Color{1, 0.5f, 0.25f, 1}));
+}
+
 }  // namespace
 }  // namespace Kestrum::Nimbo::SimWorld::Matters

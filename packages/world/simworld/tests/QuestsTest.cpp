@@ -85,13 +85,13 @@ TEST_F(QuestsTest, AQuestCompletesOnceAndStaysCompletedAfterARestart) {
 TEST_F(QuestsTest, CustomEventsAreToldApartByTheirArguments) {
   auto trigger = rt::New<EntityCustomEventTrigger>();
   trigger->eventName = "Sing";
-  trigger->argument = "Loud";
+  trigger->argument = "Loud/High";
   QuestMan::LoadGraph(Graph("choir", {Quest("loud", trigger)}));
   rt::Ref<SWEntity> cup = Spawn("cup");
   EntitySignalHelper::EmitCustom(cup->GetInstanceId(), "Sing");
   EntitySignalHelper::EmitCustom(cup->GetInstanceId(), "Sing", "low");
   EXPECT_EQ(heard, Lines());
-  EntitySignalHelper::EmitCustom(cup->GetInstanceId(), "Sing", "LOUD");
+  EntitySignalHelper::EmitCustom(cup->GetInstanceId(), "Sing", "LOUD/high");
   EXPECT_EQ(heard, Lines{"choir/loud"});
 }
 

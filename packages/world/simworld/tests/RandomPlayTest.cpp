@@ -155,12 +155,10 @@ class RandomPlay {
     const Ref<EntityData> data = entity->GetEntityData();
     const uint32_t id = entity->GetInstanceId(), parent = data->parentInfo.parentId;
     const std::string stage = OrEmpty(data->stageInfo.stageName);
-    // Who came with the scene stands there where the scene has it.
-    const bool isPlaced = parent != 0 || !entity->GetIsSceneEntity() || kStages[id - 77] != stage;
     const rt::Vector3 place = parent != 0 ? entity->GetTransform()->GetLocalPosition() : entity->GetTransform()->GetPosition();
     Toy toy{entity->GetEntityId(), "", OrEmpty(data->GetCurrentState()), parent, ScoreOf(entity)->GetValue()};
     toy.place = parent != 0 ? fmt::format("in {}/{}", parent, data->parentInfo.parentData.SlotIndex) : "on " + stage;
-    toy.place += fmt::format(" at {:.1f}", isPlaced ? place.x : 0);
+    toy.place += fmt::format(" at {:.1f}", place.x);
     if (toy.state == EntityStates::Drag) toy.state = EntityStates::Settle;
     const auto sticker = data->GetSection<Sticker>();
     const auto known = _stickers.find(id);

@@ -181,6 +181,8 @@ TEST_F(Reactions, EachTriggerAnswersItsOwnKindOfEvent) {
       {"f", withArg(Event<EntityCustomEventTriggerWithArg>("Click", "left"), MatchMode::Equal, true)},
       {"g", withArg(Event<EntityCustomEventTriggerWithArg>("Click", "^l.*t$"), MatchMode::Regex)},
       {"h", withArg(Event<EntityEventTriggerWithArg>("Click", "FT"), MatchMode::EndsWith)},
+      {"n", withArg(Event<EntityEventTriggerWithArg>("Click", "A/B#"), MatchMode::Equal)},
+      {"o", withArg(Event<EntityCustomEventTriggerWithArg>("Click", "/B#"), MatchMode::EndsWith)},
       {"i", change},
       {"j", transition("Idle", Phase::In)},
       {"k", transition("Idle", Phase::Out)},
@@ -203,6 +205,8 @@ TEST_F(Reactions, EachTriggerAnswersItsOwnKindOfEvent) {
       {[&] { EntitySignalHelper::EmitCustom(42, "Click"); }, "bf"},
       {[&] { custom("left"); }, "ceg"},
       {[&] { custom("LEFT"); }, "ce"},
+      {[&] { EntitySignalHelper::EmitWithArg(lamp->GetInstanceId(), "Click", "a/b#"); }, "an"},
+      {[&] { custom("a/b#"); }, "fo"},
       {[&] { move("Walk", "Idle"); }, "ij"},
       {[&] { move("Idle", "Run"); }, "k"},
       {[&] { move("Walk", "Run"); }, "l"},
@@ -598,16 +602,25 @@ TEST_F(Reactions, ReachCraftingMatterTimersAndLogicUnits) {
   EXPECT_EQ(cellar->asked, " milk salt salt");
 
   auto timer = New<EntityTimer>();
-  timer->name = "Tick";
+  timer->name = "Tick #1";
   lamp->timers = New<EntityTimers>();
   lamp->timers->Add(timer);
   auto operate = New<TimerOperationActionConf>();
-  operate->timerName = "tick";
+  operate->timerName = "tick #1";
   for (auto [operation, enabled] : {std::pair(2, true), {1, false}, {0, true}, {7, true}}) {
     operate->operation = TimerOperationActionConf::Operation(operation);
     actions.Process(lamp, operate);
     EXPECT_EQ(timer->GetEnabled(), enabled) << operation;
   }
+  // One that starts itself again goes on.
+  operate->operation = TimerOperationActionConf::Operation::Restart;
+  timer->SetEntity(lamp);
+  timer->actionsOnCycle = {Say("tick "), operate};
+  for (int i = 0; i < 2; ++i) timer->Update(1.5f);
+  EXPECT_EQ(TakeSaid(), "tick tick ");
+  timer->actionsOnCycle->pop_back();
+  for (int i = 0; i < 2; ++i) timer->Update(1.5f);
+  EXPECT_EQ(TakeSaid(), "tick ");
 
   auto stage = New<rt::SceneObject>("stage");
   objects.push_back(stage);

@@ -419,5 +419,26 @@ TEST_F(CameraMoverTest, ItFollowsSmoothlyAndGlidesOn) {
   EXPECT_LT(released, start);
 }
 
+// A finger goes up where it was last, also when it was fast.
+TEST_F(CameraMoverTest, ItGlidesOnFromAFlickAlone) {
+  for (Mover::FollowMode follow : {Mover::FollowMode::Lerp, Mover::FollowMode::Immediate}) {
+    auto mover = AddMover(Mover::TweenMethod::Inertia, follow);
+    for (bool isFlick : {true, false}) {
+      Down(0, 0);
+      for (float x = 0.5f; x < 2; x += 0.5f) Move(x, 0);
+      if (!isFlick) loop.Pass(1);
+      Up();
+      const float released = Place().x;
+      loop.Pass(3);
+      if (isFlick)
+        EXPECT_LT(Place().x, released - 1);
+      else
+        EXPECT_NEAR(Place().x, released, 1e-3f);
+      EXPECT_FALSE(mover->GetIsMoving());
+    }
+    mover->DestroyImmediate();
+  }
+}
+
 }  // namespace
 }  // namespace Kestrum::Nimbo::SimWorld

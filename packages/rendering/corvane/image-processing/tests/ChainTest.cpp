@@ -116,6 +116,39 @@ TEST_F(EffectChain, AnEffectThatCannotRunSaysWhyAndLeavesTheOthers) {
   EXPECT_EQ(GetEffects(), (Names{"FastApproximateAntiAliasing", "Vignette"}));
 }
 
+// Throws in the chosen one of its calls.
+struct Broken : public ImageProcessing {
+  RT_LOCAL_OBJECT(Broken, ImageProcessing)
+  enum Call { kGetPriority, kInitialize, kExecute, kNone };
+  struct Effect : ::Ruvik::IImageProcessing {
+    void Reach(Call call) const {
+      if (call == broken) throw rt::InvalidOperationException("broken");
+    }
+    PRIORITYS GetPriority() override { return Reach(kGetPriority), PRIORITYS::BLOOM; }
+    bool Initialize(::Ruvik::IRuvikGraphics&) override { return Reach(kInitialize), true; }
+    void Execute(::Ruvik::IRuvikGraphics&, const rt::TargetId&, const rt::TargetId&,
+                 rt::RenderTextureDescriptor) override {
+      Reach(kExecute);
+    }
+    void Dispose() override {}
+    Call broken = kNone;
+  } effect;
+  IImageProcessing& GetImplement() override { return effect; }
+};
+
+TEST_F(EffectChain, AnEffectThatThrowsIsLeftOutAlone) {
+  camera->SetBackgroundColor(Grey(1));
+  auto broken = AddEffect<Broken>();
+  group->CreateProcessor<FastApproximateAntiAliasing>();
+  group->CreateProcessor<Vignette>()->SetIntensity(1);
+  for (auto call : {Broken::kGetPriority, Broken::kInitialize, Broken::kExecute}) {
+    broken->effect.broken = call;
+    EXPECT_TRUE(IsNear(Draw().At(0, 0), Grey(0))) << call;
+    EXPECT_EQ(log.Lines(rt::LogType::Exception).size(), 1u);
+    log.Clear();
+  }
+}
+
 TEST_F(EffectChain, FlaresAloneTakeNoTemporary) {
   marpin->SetLensFlareShader(rt::Shader::Find("Hidden/Corvane/Lens Flare"));
   marpin->SetCreateDepthTexture(true);

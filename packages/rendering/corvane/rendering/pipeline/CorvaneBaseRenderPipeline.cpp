@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/ModuleRelease.h"
 #include "engine/graphics/GraphicsCapabilities.h"
 #include "engine/render/ImageEffect.h"
 #include "rendering/corvane/core/Core.h"
@@ -11,6 +12,12 @@ namespace Corvane::Rendering {
 
 RT_CLASS(CorvaneBaseRenderPipelineAsset, RT_BASES(rt::RenderPipelineAsset), RT_FIELD(m_Features));
 RT_CLASS(CorvaneBaseRenderPipeline, RT_BASES(rt::RenderPipeline));
+
+// A game's pipeline is still set when its code goes, and so would keep the features that are of its own classes.
+static const rt::ModuleRelease release([](const rt::Module& module) {
+  const auto asset = rt::Cast<CorvaneBaseRenderPipelineAsset>(rt::RenderLoop::GetDefaultPipeline());
+  if (!asset.IsNull()) rt::TakeOut(asset->GetFeatures(), rt::IsOf(module));  // its content may be destroyed already
+});
 
 static void TellOfChange() {
   rt::Guarded([] { Core::GetCaster().Dispatch(Core::Events::RENDER_PIPELINE_CHANGE()); });

@@ -50,10 +50,15 @@ EvalResult BasicLoopInstruction::OnEvaluate(const TimeSession& time) {
 void IN_ListForeachLoop::BeforeReInitialize(ReInitializeOptions options) {
   BasicLoopInstruction::BeforeReInitialize(options);
   _copies.clear();
+  _owners.clear();
 }
 
 void IN_ListForeachLoop::OnBegin() {
   _nextItem = 0;
+  if (_owners.size() > _linesInUse) {
+    _owners.resize(_linesInUse);
+    _copies.resize(_linesInUse - 1);
+  }
   BasicLoopInstruction::OnBegin();
 }
 
@@ -62,7 +67,29 @@ rt::Ref<InstructionStackCore> IN_ListForeachLoop::MakeCopy() {
   rt::Ref<IBasicLogicUnit> unit = GetRootLogicUnit();
   copy->Initialize(unit, {unit ? unit->GetRootObject() : nullptr, GetErrorCollector()}, false);
   copy->Run();
+  copy->SetCurrentFullTime(_core->GetCurrentFullTime());
+  copy->SetCurrentLoopCount(_core->GetCurrentLoopCount());
   return copy;
+}
+
+void IN_ListForeachLoop::ArrangeClips(UntypedList& items) {
+  for (int i = 0; i < items.GetCount(); ++i) {
+    const rt::Box wanted = items.GetRaw(i);
+    size_t at = i;
+    while (at < _owners.size() && !Fields::SameRawValue(_owners[at], wanted)) ++at;
+    if (at == _owners.size()) {
+      item->SetRawValue(wanted);
+      if (at > 0) _copies.push_back(MakeCopy());
+      _owners.push_back(wanted);
+    }
+    if (at == size_t(i)) continue;
+    InstructionStackCore &here = *GetLine(i), &there = *GetLine(at);
+    std::swap(_owners[i], _owners[at]);
+    std::swap(here.clips, there.clips);
+    std::swap(here.duration, there.duration);
+    std::swap(here.fullDuration, there.fullDuration);
+  }
+  _linesInUse = std::max(items.GetCount(), 1);
 }
 
 bool IN_ListForeachLoop::PlayTo(float fullTime) {
@@ -70,17 +97,12 @@ bool IN_ListForeachLoop::PlayTo(float fullTime) {
   if (!items) return true;
   const bool takesTime = _core->fullDuration > 0;
   // All set out before the first one plays: it may pause the unit, and has moved on when the others have their turn.
-  while (takesTime && int(_copies.size()) + 1 < items->GetCount()) {
-    item->SetRawValue(items->GetRaw(int(_copies.size()) + 1));
-    _copies.push_back(MakeCopy());
-    _copies.back()->SetCurrentFullTime(_core->GetCurrentFullTime());
-    _copies.back()->SetCurrentLoopCount(_core->GetCurrentLoopCount());
-  }
+  if (takesTime) ArrangeClips(*items);
   uint32_t version = items->GetVersion();
   const int next = std::exchange(_nextItem, 0);
   for (int i = IsGoto() ? 0 : next; i < items->GetCount(); ++i) {
     item->SetRawValue(items->GetRaw(i));
-    rt::Ref<InstructionStackCore> body = i > 0 && takesTime ? _copies[i - 1] : _core;
+    rt::Ref<InstructionStackCore> body = takesTime ? GetLine(i) : _core;
     if (!Play(*body, fullTime, false)) {
       _nextItem = i;
       return false;

@@ -19,7 +19,8 @@ class IN_ListForLoop : public BasicLoopInstruction {
 };
 
 // Plays each tick's slice of the body once for every item of the list. In a body that takes time, each item has clips
-// of its own, which share their variables. A body that changes the list is an error.
+// of its own, which share their variables and go with the item wherever it stands in the list by then. A body that
+// changes the list is an error.
 class IN_ListForeachLoop : public BasicLoopInstruction {
   RT_OBJECT(IN_ListForeachLoop)
   rt::Ref<VariableReferenceBase> list;
@@ -32,7 +33,11 @@ class IN_ListForeachLoop : public BasicLoopInstruction {
 
  private:
   rt::Ref<InstructionStackCore> MakeCopy();
+  void ArrangeClips(UntypedList& items);
+  const rt::Ref<InstructionStackCore>& GetLine(size_t index) const { return index == 0 ? _core : _copies[index - 1]; }
 
+  std::vector<rt::Box> _owners;  // the item of each time line; behind the list's own stand those that have left it
+  size_t _linesInUse = 1;
   int _nextItem = 0;  // where a pause of the unit has interrupted the last walk
 };
 

@@ -7,7 +7,8 @@ namespace Quillfox::Lib {
 
 RT_CLASS(IN_MotionJellyEffect, RT_BASES(Motion<BasicInstruction>), RT_FIELD(updateInitValueEverytime),
          RT_FIELD(target).With(rt::ByReference).With(WritableAttribute), RT_FIELD(mode), RT_FIELD(changeVal),
-         RT_FIELD(effectCurve), RT_FIELD(cycleTime), RT_FIELD(damping), RT_FIELD(stopThreashold), RT_FIELD(rigidity));
+         RT_FIELD(effectCurve), RT_FIELD(cycleTime), RT_FIELD(damping), RT_FIELD(stopThreashold), RT_FIELD(rigidity),
+         RT_FIELD(_trace).Hidden().With(rt::Serialized).With(rt::ByReference));
 
 namespace {
 
@@ -37,7 +38,7 @@ void IN_MotionJellyEffect::OnBegin() {
 void IN_MotionJellyEffect::InitValues() {
   if (!target) throw rt::NullReferenceException("target");
   if (int size = VectorSizeOf(target); size != 2 && size != 3) ThrowUnsupported(target);
-  _initVal.SetValue(_undisturbed.Find(ReadChannels(target)), updateInitValueEverytime);
+  _initVal.SetValue(_trace->Undo(ReadChannels(target)), updateInitValueEverytime);
 }
 
 void IN_MotionJellyEffect::BuildWaves() {
@@ -82,7 +83,7 @@ void IN_MotionJellyEffect::DoGoto(float) {
   }
   if (HasFailed() || size == 0) return;
   WriteChannels(target, values);
-  _undisturbed.NoteWritten(values, _timeCore.IsEndOfMotion());
+  _trace->Note(_initVal.GetValue(), values, IsEndOfMotion());
 }
 
 }  // namespace Quillfox::Lib

@@ -49,8 +49,7 @@ class IN_MotionJellyEffect : public Motion<BasicInstruction> {
   void BuildWaves();
   float EvaluateAxis(const std::vector<WaveInfo>& waves, float time, float initial, float change) const;
 
-  MotionValueCache<UndisturbedValue::Channels> _initVal;
-  UndisturbedValue _undisturbed;
+  MotionValueCache<RunTrace::Channels> _initVal;
   float _duration = -1;
   float _rigidity = 0;
   std::vector<WaveInfo> _primaryAxisWaves, _otherAxisWaves;

@@ -8,16 +8,29 @@ namespace Quillfox::Lib {
 
 void ThrowNotFinite() { throw rt::ArgumentException("the motion's value is not a finite number"); }
 
-const UndisturbedValue::Channels& UndisturbedValue::Find(const Channels& present) {
-  // Colours of whole bytes, and places under a turned parent, are read a little off what was written.
-  auto isSame = [](float a, float b) { return std::abs(a - b) < 0.002f; };
-  if (!_leftover || !std::ranges::equal(present, *_leftover, isSame)) _value = present;
-  return _value;
+RunTrace::Channels RunTrace::Undo(Channels present) const {
+  for (size_t c = 0; c < present.size() && _isUnderWay; ++c) {
+    float moved = present[c] - _written[c];
+    // Angles are read within one turn. Colours of whole bytes, and places under a turned parent, are a little off.
+    float turns = 360 * std::round(moved / 360);
+    if (std::abs(moved - turns) < 0.002f) present[c] = _start[c] + turns;
+  }
+  return present;
 }
 
-RT_CLASS(IN_MotionBase, RT_BASES(Motion<BasicInstruction>), RT_FIELD(duration));
+rt::Ref<RunTrace> RunTrace::Copy() const {
+  auto copy = rt::New<RunTrace>();
+  copy->Note(_start, _written, !_isUnderWay);
+  return copy;
+}
+
+constexpr rt::Member Kept(rt::Member field) { return field.Hidden().With(rt::Serialized); }
+RT_CLASS(RunTrace, Kept(RT_FIELD(_start)), Kept(RT_FIELD(_written)), Kept(RT_FIELD(_isUnderWay)));
+RT_CLASS(IN_MotionBase, RT_BASES(Motion<BasicInstruction>), RT_FIELD(duration),
+         Kept(RT_FIELD(_trace)).With(rt::ByReference));
 RT_CLASS(IN_Wait, RT_BASES(IN_MotionBase));
-RT_CLASS(IN_MotionBaseComposite, RT_BASES(Motion<CompositeInstruction>), RT_FIELD(updateInitValueEverytime));
+RT_CLASS(IN_MotionBaseComposite, RT_BASES(Motion<CompositeInstruction>), RT_FIELD(updateInitValueEverytime),
+         Kept(RT_FIELD(_trace)).With(rt::ByReference));
 
 namespace {
 
@@ -40,11 +53,14 @@ float Motion<Base>::GetNormalizedTime() const {
 template <class Base>
 void Motion<Base>::BeforeInitialize(const InitializeContext&, bool) {
   _timeCore = TimebasedCore(*this);
+  // The clips that a loop copies for its items share what they refer to.
+  if (_trace) _trace = _trace->Copy();
 }
 
 template <class Base>
 void Motion<Base>::OnBegin() {
   _failed = false;
+  if (!_trace) _trace = rt::New<RunTrace>();
   bool isWayBack = _timeCore.BeginRun(this->IsFirstRun());
   if (!isWayBack && !_keepsStart) InitValues();
 }
@@ -86,6 +102,11 @@ EvalResult IN_MotionBase::Continue(float currentTime) {
   return result;
 }
 
+void IN_MotionBase::NoteStep(const Channels& start, const Channels& written) {
+  // Where its owner leads it back, the end of this motion is only the farthest point.
+  if (_leadsBack && !HasFailed()) _trace->Note(start, written, !_isLedBack && IsEndOfMotion());
+}
+
 float IN_MotionBase::GetValue(float value, bool animate, const rt::Ref<EaseEvalRef>& evaluator, float normalizedTime,
                               bool relative) {
   return animate ? Eased(evaluator, normalizedTime) + (relative ? value : 0) : value;
@@ -124,6 +145,7 @@ void IN_MotionBaseComposite::AfterReInitialize(ReInitializeOptions options) {
 void IN_MotionBaseComposite::OnBegin() {
   _childHasBegun = false;
   Motion::OnBegin();
+  if (_child) _child->_trace = _trace;
 }
 
 void IN_MotionBaseComposite::NoteInputs(TickMemory& memory) {

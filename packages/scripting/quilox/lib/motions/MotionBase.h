@@ -1,6 +1,7 @@
 #pragma once
 #include <array>
 
+#include "engine/scene/content/Authored.h"
 #include "scripting/quilox/core/CompositeInstruction.h"
 #include "scripting/quilox/core/TickMemory.h"
 #include "scripting/quilox/lib/logics/TimebasedCore.h"
@@ -48,21 +49,22 @@ class MotionValueCache {
   bool _hasValue = false;
 };
 
-// Finds what a variable held before a motion that leads back there. A run that was broken off has left its last value
-// in the variable, which then stands for what it held before that run.
-class UndisturbedValue {
- public:
+// The trace of a run that leads back to its start. One that is broken off leaves its last value in the variable, where
+// the next run must not take it for a start of its own. The copy of an object in the middle of a run has the trace too.
+class RunTrace : public rt::Object {
+  RT_OBJECT(RunTrace)
   using Channels = std::array<float, 4>;
-  const Channels& Find(const Channels& present);
-  // Notes what a step has written; the last step of a run leaves nothing behind.
-  void NoteWritten(const Channels& values, bool isLastStep) {
-    _leftover = isLastStep ? std::nullopt : std::optional(values);
+  // Puts the channels that are as the broken run has left them back to its start. The others were moved since.
+  Channels Undo(Channels present) const;
+  // Notes a step. The last one of a run leaves nothing to undo.
+  void Note(const Channels& start, const Channels& written, bool isLastStep) {
+    _start = start, _written = written, _isUnderWay = !isLastStep;
   }
-  const Channels& GetValue() const { return _value; }
+  rt::Ref<RunTrace> Copy() const;
 
  private:
-  Channels _value{};
-  std::optional<Channels> _leftover;
+  Channels _start{}, _written{};
+  bool _isUnderWay = false;
 };
 
 // The run that all motions share, on top of a plain or a composite instruction.
@@ -106,6 +108,7 @@ class Motion : public Base, public virtual ITimebasedInstruction, public IStepMe
   }
 
   TimebasedCore _timeCore{*this};
+  rt::Ref<RunTrace> _trace;  // is there from the first begin on; derived classes describe it
   bool _keepsStart = false;  // in the next begin
 
  private:
@@ -152,7 +155,17 @@ class IN_MotionBase : public Motion<BasicInstruction> {
     return cache.GetValue();
   }
 
-  bool _isLedBack = false;
+  using Channels = RunTrace::Channels;
+  // Begins a run. `leadsBack` tells whether it comes back to its start by itself.
+  void BeginTrace(bool leadsBack) { _leadsBack = leadsBack || _isLedBack; }
+  // Returns the start value that the variable's present value stands for.
+  Channels Undisturbed(const Channels& present) const { return _leadsBack ? _trace->Undo(present) : present; }
+  void NoteStep(const Channels& start, const Channels& written);
+
+ private:
+  friend class IN_MotionBaseComposite;
+
+  bool _isLedBack = false, _leadsBack = false;
 };
 
 // Does nothing for its duration.

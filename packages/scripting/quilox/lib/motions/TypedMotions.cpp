@@ -80,10 +80,12 @@ Channels ReadVector(const rt::Ref<VariableReferenceBase>& variable) {
   return ReadChannels(variable);
 }
 
-// Tells whether a motion adds a curve to its start that ends there again, such as a hop.
-bool IsHop(IN_MotionBase::Method method, const rt::Ref<BoolRef>& relative, const ChannelSettings& settings) {
+// Tells whether a motion adds a curve to its start that ends there again, such as a hop. `ends` returns the value with
+// which the curve ends in each channel.
+template <class F>
+bool IsHop(IN_MotionBase::Method method, const rt::Ref<BoolRef>& relative, F ends) {
   if (method != AlongCurve || !relative->GetValue()) return false;
-  return std::ranges::all_of(settings.Along({}, false, 1), [](float end) { return std::abs(end) < 1e-3f; });
+  return std::ranges::all_of(ends(), [](float end) { return std::abs(end) < 1e-3f; });
 }
 
 template <class T>
@@ -106,9 +108,17 @@ void IN_MotionBaseOf<T>::BeforeReInitialize(ReInitializeOptions options) {
 }
 
 template <class T>
+T IN_MotionBaseOf<T>::ReadStart(const rt::Ref<VariableRef<T>>& variable) const {
+  T present = variable->GetValue();
+  if constexpr (std::same_as<T, float>) return Undisturbed({present})[0];
+  if constexpr (std::same_as<T, rt::Color>) return ToColor(Undisturbed(ToChannels(present)));
+  return present;
+}
+
+template <class T>
 void IN_MotionBaseOf<T>::InitValues() {
-  _from = Capture(_cacheVal, result->GetValue(), updateInitValueEverytime);
-  if (method == FromTo) _from = from->GetValue();
+  _from = Capture(_cacheVal, ReadStart(result), updateInitValueEverytime);
+  if (method == FromTo) _from = ReadStart(from);
 }
 
 template class IN_MotionBaseOf<float>;
@@ -118,15 +128,14 @@ template class IN_MotionBaseOf<rt::Color>;
 template class IN_MotionBaseOf<rt::Ref<rt::Transform>>;
 
 void IN_MotionFloat::InitValues() {
+  BeginTrace(IsHop(method, relative, [&] { return Channels{Eased(ease, 1)}; }));
   IN_MotionBaseOf::InitValues();
-  bool isHop = method == AlongCurve && relative->GetValue() && std::abs(Eased(ease, 1)) < 1e-3f;
-  if (_isLedBack || isHop) _from = _undisturbed.Find({_from})[0];
 }
 
 void IN_MotionFloat::DoGoto(float normalizedTime) {
   float value = NumberAt(*this, _from, normalizedTime);
   Write(result, value);
-  if (_isLedBack || method == AlongCurve) _undisturbed.NoteWritten({value}, !_isLedBack && IsEndOfMotion());
+  NoteStep({_from}, {value});
 }
 
 void IN_MotionInt::DoGoto(float normalizedTime) {
@@ -141,10 +150,10 @@ void IN_MotionQuaternion::DoGoto(float normalizedTime) {
 }
 
 void IN_MotionColor::InitValues() {
-  IN_MotionBaseOf::InitValues();
   ChannelSettings settings = SettingsOf(*this);
+  BeginTrace(IsHop(method, relative, [&] { return settings.Along({}, false, 1); }));
+  IN_MotionBaseOf::InitValues();
   if (method == FromTo) _from = ToColor(settings.Start(ToChannels(_from), ToChannels(_cacheVal.GetValue())));
-  if (_isLedBack || IsHop(method, relative, settings)) _from = ToColor(_undisturbed.Find(ToChannels(_from)));
 }
 
 void IN_MotionColor::DoGoto(float normalizedTime) {
@@ -153,7 +162,7 @@ void IN_MotionColor::DoGoto(float normalizedTime) {
   Channels values = method == AlongCurve ? settings.Along(start, relative->GetValue(), normalizedTime)
                                          : settings.Between(start, ToChannels(to->GetValue()), normalizedTime);
   Write(result, ToColor(values));
-  if (_isLedBack || method == AlongCurve) _undisturbed.NoteWritten(values, !_isLedBack && IsEndOfMotion());
+  NoteStep(start, values);
 }
 
 void IN_MotionGradient::DoGoto(float normalizedTime) {
@@ -171,11 +180,11 @@ void IN_MotionVector::BeforeReInitialize(ReInitializeOptions options) {
 
 void IN_MotionVector::InitValues() {
   _vecSize = VectorSizeOf(result);
-  Channels present = ReadVector(result);
   ChannelSettings settings = SettingsOf(*this, _vecSize);
-  _fromValue = method == FromTo ? settings.Start(ReadVector(from), present)
+  BeginTrace(IsHop(method, relativeVector, [&] { return settings.Along({}, false, 1); }));
+  Channels present = Undisturbed(ReadVector(result));
+  _fromValue = method == FromTo ? settings.Start(Undisturbed(ReadVector(from)), present)
                                 : Capture(_cachedVal, present, updateInitValueEverytime);
-  if (_isLedBack || IsHop(method, relativeVector, settings)) _fromValue = _undisturbed.Find(_fromValue);
 }
 
 void IN_MotionVector::DoGoto(float normalizedTime) {
@@ -184,7 +193,7 @@ void IN_MotionVector::DoGoto(float normalizedTime) {
                                          : settings.Between(_fromValue, ReadVector(to), normalizedTime);
   if (HasFailed()) return;
   WriteChannels(result, values);
-  if (_isLedBack || method == AlongCurve) _undisturbed.NoteWritten(values, !_isLedBack && IsEndOfMotion());
+  NoteStep(_fromValue, values);
 }
 
 // Of its sixteen variables, a step with the usual settings reads five.

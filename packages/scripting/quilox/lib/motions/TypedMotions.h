@@ -33,6 +33,9 @@ class IN_MotionBaseOf : public IN_MotionBase {
 
   T _from{};
   MotionValueCache<T> _cacheVal;
+
+ private:
+  T ReadStart(const rt::Ref<VariableRef<T>>& variable) const;
 };
 extern template class IN_MotionBaseOf<float>;
 extern template class IN_MotionBaseOf<int>;
@@ -45,9 +48,6 @@ class IN_MotionFloat : public IN_MotionBaseOf<float> {
  protected:
   void InitValues() override;
   void DoGoto(float normalizedTime) override;
-
- private:
-  UndisturbedValue _undisturbed;
 };
 
 // Rounds up, so a rising count shows a number as soon as it has passed the one below.
@@ -74,9 +74,6 @@ class IN_MotionColor : public IN_MotionBaseOf<rt::Color> {
  protected:
   void InitValues() override;
   void DoGoto(float normalizedTime) override;
-
- private:
-  UndisturbedValue _undisturbed;
 };
 
 // Sweeps a gradient from its start to its end.
@@ -117,7 +114,6 @@ class IN_MotionVector : public IN_MotionBase {
   std::array<float, 4> _fromValue{};
   MotionValueCache<std::array<float, 4>> _cachedVal;
   uint8_t _vecSize = 0;
-  UndisturbedValue _undisturbed;
 };
 
 }  // namespace Quillfox::Lib

@@ -29,14 +29,19 @@ float IN_MotionWaveMoverBase::GetWave(IWaveGenerator& generator, float normalize
   return fading * (masterAmplitude->GetValue() * generator.Evaluate(time));
 }
 
+void IN_MotionWaveMoverBase::TakeStart(const Channels& present) {
+  BeginTrace(true);
+  _initValue = Undisturbed(present);
+}
+
 void IN_MotionWaveMoverFloat::OnInitialize(const InitializeContext&, bool) {
   if (!waveGenerator) throw rt::NullReferenceException("waveGenerator");
 }
 
 void IN_MotionWaveMoverFloat::DoGoto(float normalizedTime) {
-  float value = IsReturning() ? _initValue.GetValue()[0] : GetWave(*waveGenerator, normalizedTime);
+  float value = IsReturning() ? _initValue[0] : GetWave(*waveGenerator, normalizedTime);
   Write(target, value);
-  _initValue.NoteWritten({value}, IsEndOfMotion());
+  NoteStep(_initValue, {value});
 }
 
 bool IN_MotionWaveMoverVector::Moves(int component) const {
@@ -52,7 +57,7 @@ IWaveGenerator& IN_MotionWaveMoverVector::GetGenerator(int component) const {
 }
 
 void IN_MotionWaveMoverVector::InitValues() {
-  _initValue.Find(ReadChannels(target));
+  TakeStart(ReadChannels(target));
   _vecSize = rt::Is<ColorRef>(target) ? 4 : VectorSizeOf(target);
 }
 
@@ -65,7 +70,7 @@ void IN_MotionWaveMoverVector::OnBegin() {
 }
 
 void IN_MotionWaveMoverVector::DoGoto(float normalizedTime) {
-  Channels values = _initValue.GetValue();
+  Channels values = _initValue;
   if (!IsReturning()) {
     for (int c = 0; c < _vecSize; ++c) {
       if (Moves(c)) values[c] += GetWave(GetGenerator(c), normalizedTime);
@@ -73,7 +78,7 @@ void IN_MotionWaveMoverVector::DoGoto(float normalizedTime) {
   }
   if (HasFailed()) return;
   WriteChannels(target, values);
-  _initValue.NoteWritten(values, IsEndOfMotion());
+  NoteStep(_initValue, values);
 }
 
 }  // namespace Quillfox::Lib

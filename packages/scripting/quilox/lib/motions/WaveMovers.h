@@ -25,8 +25,9 @@ class IN_MotionWaveMoverBase : public IN_MotionBase {
   // Returns the generator's value for that moment of the run, scaled and faded.
   float GetWave(IWaveGenerator& generator, float normalizedTime) const;
 
-  using Channels = UndisturbedValue::Channels;
-  UndisturbedValue _initValue;
+  // Takes the variable's present value as the run's start.
+  void TakeStart(const Channels& present);
+  Channels _initValue{};
 
  private:
   float _baseTime = 0;
@@ -40,7 +41,7 @@ class IN_MotionWaveMoverFloat : public IN_MotionWaveMoverBase {
 
  protected:
   void OnInitialize(const InitializeContext& ctx, bool onlyEssentials) override;
-  void InitValues() override { _initValue.Find({target->GetValue()}); }
+  void InitValues() override { TakeStart({target->GetValue()}); }
   void DoGoto(float normalizedTime) override;
 };
 

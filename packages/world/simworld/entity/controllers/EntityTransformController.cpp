@@ -9,6 +9,7 @@
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/internal/EntityMoves.h"
 #include "world/simworld/internal/WorldLog.h"
 #include "world/simworld/stage/SimWorldStage.h"
 
@@ -26,7 +27,9 @@ rt::Ref<EntityControllerBase> TransformRegulationConf::Create(rt::Ref<SWEntity> 
 }
 
 EntityTransformController::EntityTransformController(const rt::Ref<SWEntity>& entity)
-    : EntityControllerBase(entity), _entData(entity->GetEntityData()) {
+    : EntityControllerBase(entity),
+      _entData(entity->GetEntityData()),
+      _firstPlace(entity->GetTransform()->GetPosition()) {
   if (!_entData) throw rt::NullReferenceException("EntityData");
 }
 
@@ -56,8 +59,14 @@ void EntityTransformController::SaveTransform() {
   if (const uint32_t parentId = _entData->parentInfo.parentId; parentId != 0) return SaveBelowParent(entity, parentId);
   const rt::Ref<SimWorldStage> stage = EntityExtensions::GetStage(entity);
   if (!stage || !stage->GetSerializer()) return;
-  if (const rt::Ref<EntityChildData> link = stage->GetSerializer()->GetEntityData(entity))
-    GetOrMakeTransform(*link)->SetTransform(entity->GetTransform(), false);
+  const rt::Ref<EntityChildData> link = stage->GetSerializer()->GetEntityData(entity);
+  if (!link) return;
+  GetOrMakeTransform(*link)->SetTransform(entity->GetTransform(), false);
+  // One that has only sunk to its ground still follows its author, who may move it in the next version.
+  constexpr float kSinking = 0.01f;
+  if (entity->GetIsSceneEntity() && !entity->GetIsStatic() &&
+      rt::Distance(entity->GetTransform()->GetPosition(), _firstPlace) > kSinking)
+    EntityMoves::LeaveScenePlace(entity);
 }
 
 void EntityTransformController::SaveBelowParent(const rt::Ref<SWEntity>& entity, uint32_t parentId) {

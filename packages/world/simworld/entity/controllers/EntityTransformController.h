@@ -27,6 +27,7 @@ class EntityTransformController : public EntityControllerBase {
   void SaveBelowParent(const rt::Ref<SWEntity>& entity, uint32_t parentId);
   static rt::Ref<EntityTransformData> GetOrMakeTransform(EntityChildData& link);
   rt::Ref<EntityData> _entData;
+  const rt::Vector3 _firstPlace;  // of an entity of the scene, where its author has put it
 };
 
 // The turn and size to which the entity returns, and where it is held.

@@ -7,6 +7,7 @@
 #include "scripting/quilox/lib/instructions/audio/AudioInstructions.h"
 #include "scripting/quilox/lib/instructions/audio/ChannelMediator.h"
 #include "scripting/quilox/lib/instructions/tests/Cases.h"
+#include "scripting/quilox/lib/motions/TransformMotions.h"
 #include "scripting/quilox/logics/LogicContainers.h"
 #include "scripting/quilox/logics/QuillfoxStartup.h"
 #include "services/zqv/Bootstrapper.h"
@@ -304,6 +305,39 @@ TEST_F(Scripts, LoopsTakeTheTimeOfTheirPasses) {
   auto backwards = makeLoop("ListForLoop", 1);
   backwards->SetIsReverse(true);
   EXPECT_TRUE(ticks(backwards).ends_with("3/0"));
+  EXPECT_EQ(Problems(), "");
+}
+
+TEST_F(Scripts, EachThingOfALoopHopsInItsOwnPlaceWhateverHasLeftTheList) {
+  using Things = Quillfox::List<rt::Ref<rt::Transform>>;
+  auto things = rt::New<Things>();
+  for (float x : {0, 1, 2, 3}) {
+    things->Add(rt::New<rt::SceneObject>("thing")->GetTransform());
+    things->Get(int(x))->SetPosition({x, 0, 0});
+  }
+  auto hop = rt::New<Lib::IN_MotionTransformMove>();
+  hop->method = Lib::IN_MotionBase::Method::AlongCurve;
+  rt::AnimationCurve hump{{{0, 0}, {0.5f, 1}, {1, 0}}};
+  hop->ease = Basic::EaseEval(rt::New<Lib::AnimationCurveEaseEvaluator>(hump));
+  auto loopOfHops = rt::New<Lib::IN_ListForeachLoop>();
+  loopOfHops->list = Basic::TransformList(things);
+  loopOfHops->item = hop->transform = Basic::Transform(nullptr);
+  loopOfHops->GetCore()->clips = {rt::New<Lib::InstructionStackClip>(Lib::AddMode::Append, 0, hop)};
+  const std::function<void(Things&)> changes[] = {
+      [](Things&) {},
+      [](Things& all) { all.RemoveAt(0); },
+      [](Things& all) { all.Insert(0, all.Get(2)), all.RemoveAt(3); },
+      [](Things& all) { all.Add(rt::New<rt::SceneObject>("new")->GetTransform()); },
+  };
+  for (const auto& change : changes) {
+    change(*things);
+    std::vector<rt::Vector3> before, after;
+    for (const auto& thing : things->ToVector()) before.push_back(thing->GetPosition());
+    while (Step(loopOfHops, 0.3f).starts_with("Running")) {
+    }
+    for (const auto& thing : things->ToVector()) after.push_back(thing->GetPosition());
+    EXPECT_EQ(before, after);
+  }
   EXPECT_EQ(Problems(), "");
 }
 

@@ -384,6 +384,84 @@ TEST_F(TransformMotionTest, EveryMotionEndsWhenItIsAuthoredWithNothingBound) {
   EXPECT_FALSE(WasLogged("test.scene"));
 }
 
+TEST_F(TransformMotionTest, WhatIsBrokenOffOrCopiedOnTheWayLeadsBackToTheSameStart) {
+  const char* motions[] = {
+      R"(IN_MotionWaveMoverVector
+          target: *Place
+          xWaveGenerator: !Quillfox.Lib.SineWaveGenerator {})",
+      R"(IN_MotionWaveMoverVector
+          target: *Turn
+          xWaveGenerator: !Quillfox.Lib.ConstantNumberGenerator {number: -20})",
+      R"(IN_MotionJellyEffect
+          target: *Size
+          changeVal: {_referenceType: !Quillfox.BasicFloatRefType {val: 0.5}})",
+      R"(IN_MotionMoveStayBackVector
+          moveMethod: To
+          moveDuration: {_referenceType: !Quillfox.BasicFloatRefType {val: 0.5}}
+          to: !Quillfox.Vector3Ref {_referenceType: !Quillfox.BasicVector3RefType {val: (0 5 0)}}
+          result: *Place)",
+      R"(IN_MotionTransformMove
+          transform: {_referenceType: !Quillfox.BasicTransformRefType {val: &thing}}
+          method: AlongCurve
+          ease:
+            _referenceType: !Quillfox.BasicEaseEvalRefType
+              val: !Quillfox.Lib.AnimationCurveEaseEvaluator
+                curve: {keys: [{time: 0 value: 0} {time: 0.5 value: 1} {time: 1 value: 0}]})",
+  };
+  for (std::string motion : motions) {
+    for (auto [name, member] :
+         {std::pair("*Place", "localPosition"), {"*Size", "localScale"}, {"*Turn", "localEulerAngles"}}) {
+      if (size_t at = motion.find(name); at != motion.npos)
+        motion.replace(at, strlen(name),
+                       fmt::format("!Quillfox.Vector3Ref {{_referenceType: !Quillfox.CompValVector3RefType "
+                                   "{{targetObject: &thing propertyName: {}}}}}",
+                                   member));
+    }
+    auto object = Load(
+        "object Thing\n  Transform &thing\n    localPosition: 0 2 0\n  Quillfox.SimpleLogicContainer\n"
+        "    _logicUnit:\n      _instructions:\n        - !Quillfox.Lib." +
+        motion + "\n");
+    auto placement = [](const rt::Ref<rt::SceneObject>& of) {
+      rt::Ref<rt::Transform> at = of->GetTransform();
+      return Show(at->GetLocalPosition()) + Show(at->GetLocalScale()) + Show(at->GetUp());
+    };
+    for (int i = 0; i < 3; ++i) {
+      object->GetComponent<SimpleLogicContainer>()->Stop();
+      object->GetComponent<SimpleLogicContainer>()->Run();
+      loop.Step(0.2);
+    }
+    EXPECT_NE(placement(object), "(0 2 0)(1 1 1)(0 1 0)") << motion;
+    auto copy = rt::Copy(object), copyOfCopy = rt::Copy(copy);
+    for (int run = 0; run < 2; ++run) {
+      for (int i = 0; i < 20; ++i) loop.Step(0.1);
+      for (const auto& each : {object, copy, copyOfCopy}) {
+        EXPECT_EQ(placement(each), "(0 2 0)(1 1 1)(0 1 0)") << motion << run;
+        each->GetComponent<SimpleLogicContainer>()->Run();
+      }
+    }
+  }
+  EXPECT_TRUE(log.Lines().empty());
+}
+
+TEST_F(TransformMotionTest, AHopThatIsDraggedSidewaysLandsOnTheGround) {
+  rt::Ref<rt::Transform> toy = Place({0, 2, 0});
+  auto hop = rt::New<IN_MotionTransformMove>();
+  hop->transform = Basic::Transform(toy);
+  hop->method = Method::AlongCurve;
+  hop->updateInitValueEverytime = true;
+  hop->animateAll->SetValue(false);
+  hop->animateX = hop->animateZ = Basic::Bool(false);
+  hop->animateY = Basic::Bool(true);
+  hop->easeY = Basic::EaseEval(rt::New<AnimationCurveEaseEvaluator>(rt::AnimationCurve{{{0, 0}, {0.5f, 1}, {1, 0}}}));
+  Host(hop);
+  for (int i = 0; i < 3; ++i) {
+    unit->Run(), loop.Step(0.3), unit->Stop();
+    toy->SetPosition(toy->GetPosition() + rt::Vector3{1, 0, 0});
+  }
+  Play([&] { return toy->GetPosition(); });
+  EXPECT_EQ(Show(toy->GetPosition()), "(3 2 0)");
+}
+
 TEST_F(TransformMotionTest, AnAuthoredArcTravelerStartsWhereItsPointIs) {
   auto bee = Load(R"(
 object Bee
