@@ -124,9 +124,8 @@ class IYieldableAndAwaitableExtensions {
  private:
   template <class T, class F>
   static void CallBack(const rt::Ref<T>& yaa, F call) {
-    if (yaa->IsDone()) return call(yaa);
     // The operation keeps its handlers, so they don't keep it.
-    yaa->AddComplete([call, weak = rt::WeakRef<T>(yaa)] { call(weak.Lock()); });
+    GeneralAwaiter(yaa).OnCompleted([call, weak = rt::WeakRef<T>(yaa)] { call(weak.Lock()); });
   }
 };
 
