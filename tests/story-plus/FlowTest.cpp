@@ -80,6 +80,23 @@ TEST_F(FlowTest, NoBlackPictureComesBetweenTwoFilms) {
   }
 }
 
+TEST_F(FlowTest, AStoryThatWasHiddenGoesOnWhereItWas) {
+  Keep({0, 4});
+  Begin();
+  ASSERT_TRUE(Await("0"));
+  Pass(0.4);
+  for (bool shown : {false, true}) {
+    Story()->GetSceneObject()->SetActive(shown);
+    Pass(0.2);
+  }
+  const auto film = Films()->currentVideoData->VideoPlayer;
+  EXPECT_TRUE(loop.RunUntil([&] { return film->GetTime() > 0; }));
+  EXPECT_GT(film->GetTime(), 0.4);
+  EXPECT_EQ(Music(), "morning");
+  ASSERT_TRUE(Await("completed"));
+  EXPECT_EQ(heard, "0 1 completed ");
+}
+
 TEST_F(FlowTest, ATrackThatIsStoppedFadesOutAndStartsNoOverlay) {
   Keep({0, 4});
   auto& music = The<Plus::MaskStoryBgmManager>()->BgmOptions;

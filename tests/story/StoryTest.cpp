@@ -193,6 +193,25 @@ TEST_F(StoryTest, APausedStoryStaysPausedOrItsPanelCloses) {
   EXPECT_TRUE(!Controls()->IsPaused() && Film()->IsPlaying());
 }
 
+TEST_F(StoryTest, AStoryThatWasHiddenGoesOnWhereItWas) {
+  Enter();
+  Reload();
+  Begin({kFilm, kFilm});
+  ASSERT_TRUE(Await("film0"));
+  Pass(0.4);
+  double reported = 0;
+  StoryVideoPlayerEvent::GetIns()->VideoPlayProgressEvent.Add([&](double time) {
+    if (reported == 0) reported = time;
+  });
+  for (bool shown : {false, true}) {
+    StoryVideoPlayerManager::GetIns()->GetSceneObject()->SetActive(shown);
+    Pass(0.2);
+  }
+  EXPECT_TRUE(loop.RunUntil([&] { return reported > 0; }));
+  EXPECT_GT(reported, 0.35);
+  EXPECT_TRUE(Await("film1 completed"));
+}
+
 TEST_F(StoryTest, ThePieceThatSoundsFadesOutAtItsLastSegment) {
   Enter();
   auto& music = StoryBgmManager::GetIns()->BgmOptions;

@@ -44,6 +44,7 @@ class HostOrderTest : public testing::Test {
     Settle();
     Leave();
     VisitTheHall();
+    loop.Step(10);  // whatever an exit left waiting would be gone by now, and shows after the next ones
     clean = Remains();
   }
 

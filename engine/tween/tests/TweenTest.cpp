@@ -1,5 +1,6 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/device/Application.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tween/Tweens.h"
 #include "engine/ui/UIImage.h"
@@ -93,6 +94,18 @@ TEST_F(TweenTest, TimeScaleCountsUnlessSwitchedOff) {
   loop.Step(0.2);
   loop.Step(0.2);
   EXPECT_GT(value, 0);
+}
+
+TEST_F(TweenTest, AnUnscaledOneRestsWhileTheAppIsPaused) {
+  Move(10, 1)->SetUnscaled();
+  loop.Step(0.25);
+  Application::SetPaused(true);
+  Time::MoveManualClock(60);
+  Application::SetPaused(false);
+  loop.Step(0.25);
+  EXPECT_NEAR(value, 5, 0.01f);
+  loop.Step(0.25);
+  EXPECT_NEAR(value, 7.5f, 0.01f);
 }
 
 TEST_F(TweenTest, KillingWithAndWithoutTheEnd) {

@@ -6,7 +6,7 @@
 #include "engine/core/Describe.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/GuardedAsync.h"
-#include "engine/tasks/WhenAll.h"
+#include "engine/tasks/Time.h"
 #include "engine/tween/Tweens.h"
 #include "foundation/app-starter/AppStartupSystem.h"
 #include "foundation/core3d/AppCfg3D.h"
@@ -43,10 +43,10 @@ rt::Task<> FrameworkLauncherDozari::LoadGameAsync(NativeMessage, rt::CancelToken
 rt::Task<> FrameworkLauncherDozari::ExitGameAsync(NativeMessage) {
   // A start-up that still runs ends with its present section. It must not run on into that of the next game, unless it
   // waits for resident code that never gets ready.
-  const rt::Task<> patience = rt::Delay(5, rt::Clock::Real);
-  co_await rt::WhenAny(_startup, patience);
+  const auto isPatient = [start = rt::Time::GetRealTime()] { return rt::Time::GetRealTime() - start < 5; };
+  while (!_startup.IsCompleted() && isPatient()) co_await rt::NextFrame();
   // The same holds for a game that is just starting: its scene or code would come when all has been cleared away.
-  for (SubApp::CancelStarts(); SubApp::IsAnyStartGoingOn() && !patience.IsCompleted();) co_await rt::NextFrame();
+  for (SubApp::CancelStarts(); SubApp::IsAnyStartGoingOn() && isPatient();) co_await rt::NextFrame();
   SubApp::ForgetStarts();
   if (!SubAppSystem::IsCurrentValid()) {
     DidavUrezi::SendGameState3D("50.030.0400 ExitGame -1");

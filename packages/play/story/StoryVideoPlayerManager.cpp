@@ -55,6 +55,10 @@ void Self::OnStarted() {
   players->Init(FindFilms(InteractiveParameters), _prepareNum - 1, SkipIndex);
 }
 
+void Self::OnEnabled() {
+  if (_ui) StartRoutine(ReportProgress());
+}
+
 void Self::Listen() {
   const rt::WeakRef self(this);
   const auto players = VideoPlayerManager::GetIns();

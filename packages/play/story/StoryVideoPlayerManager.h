@@ -45,6 +45,7 @@ class StoryVideoPlayerManager : public MonoSingleton<StoryVideoPlayerManager> {
  protected:
   void OnAwake() override;
   void OnStarted() override;
+  void OnEnabled() override;
   void OnFrame() override;
   void OnPaused(bool paused) override { OnFocused(!paused); }
   void OnFocused(bool focused) override;

@@ -47,6 +47,22 @@ void VideoPlayerManager::Init(std::vector<VideoPlayerParameter> parameters, int3
   hub->PauseEvent.Add({rt::WeakRef(this), &VideoPlayerManager::Pause});
 }
 
+void VideoPlayerManager::OnEnabled() {
+  if (!_videoPlayerParameters.empty()) StartRoutine(Preload());
+}
+
+// Hidden players let go of their films, and prepare them anew when they are shown again.
+void VideoPlayerManager::OnDisabled() {
+  const auto video = GetCurrentVideoPlayer();
+  if (!GetSceneObject()->GetActiveInHierarchy() && !_hiddenAt && video && video->IsPrepared())
+    _hiddenAt = video->GetTime();
+}
+
+void VideoPlayerManager::OnPrepared(rt::Ref<rt::VideoPlayer> player) {
+  if (player == _current && _hiddenAt) return player->SetTime(*std::exchange(_hiddenAt, std::nullopt));
+  PrepareCompletedAction.Raise();
+}
+
 rt::Routine VideoPlayerManager::Preload() {
   for (int64_t lastFrame = 0;;) {
     // The decoder of that phone sometimes stands still while it says that it plays.
@@ -149,6 +165,7 @@ void VideoPlayerManager::Play(const rt::Ref<rt::FilmPlayer>& player) {
   for (const auto& other : _players)
     if (const auto video = rt::Cast<rt::VideoPlayer>(other)) video->targetCamera = nullptr;
   _current = player;
+  _hiddenAt.reset();
   if (std::ranges::count(_failed, player)) return FailedAction.Raise();
   if (_prevPlayers.empty()) ShowCurrent();
   Play();

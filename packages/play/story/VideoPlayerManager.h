@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "engine/video/MediaDisplay.h"
 #include "engine/video/VideoPlayer.h"
 #include "play/story/MonoSingleton.h"
@@ -52,6 +54,9 @@ class VideoPlayerManager : public MonoSingleton<VideoPlayerManager> {
 
  protected:
   void OnAwake() override;
+  // A film that was hidden goes on where it was.
+  void OnEnabled() override;
+  void OnDisabled() override;
 
  private:
   rt::Routine Preload();
@@ -59,7 +64,7 @@ class VideoPlayerManager : public MonoSingleton<VideoPlayerManager> {
   void CreateNext();
   void AddVideoPlayer(const rt::Ref<rt::SceneObject>& object, const VideoPlayerParameter& film);
   void AddMediaPlayer(const rt::Ref<rt::SceneObject>& object, const VideoPlayerParameter& film);
-  void OnPrepared(rt::Ref<rt::VideoPlayer>) { PrepareCompletedAction.Raise(); }
+  void OnPrepared(rt::Ref<rt::VideoPlayer> player);
   void OnEndReached(rt::Ref<rt::VideoPlayer>) { LoopPointReachedAction.Raise(); }
   void OnVideoStarted(rt::Ref<rt::VideoPlayer>) { OnFilmStarted(); }
   void OnVideoFailed(rt::Ref<rt::VideoPlayer> player, const std::string&) { OnFilmFailed(player); }
@@ -75,6 +80,7 @@ class VideoPlayerManager : public MonoSingleton<VideoPlayerManager> {
   std::vector<rt::Ref<rt::FilmPlayer>> _prevPlayers;  // they go when the present one has begun
   std::vector<rt::Ref<rt::FilmPlayer>> _failed;
   rt::Ref<rt::FilmPlayer> _current;
+  std::optional<double> _hiddenAt;  // where the present film stood, until it is ready again
   bool _isRestarting = false;  // a film that stood still is paused for one frame
 };
 

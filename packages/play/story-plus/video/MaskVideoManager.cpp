@@ -124,7 +124,27 @@ void Self::PreloadNext() {
   if (const Segment next = GetSegment(currentVideoData->Index + 1)) PreloadVideo(next);
 }
 
+// Hidden players let go of their films, and prepare them anew when they are shown again.
+void Self::OnDisabled() {
+  if (GetSceneObject()->GetActiveInHierarchy()) return;
+  for (const Segment& videoData : VideoDataList) {
+    if (!videoData->PreloadIsComplete) continue;
+    if (videoData == currentVideoData) {
+      if (!_hiddenAt) _hiddenAt = videoData->VideoPlayer->GetTime();
+    } else {
+      videoData->PreloadIsComplete = false;
+      videoData->PreloadNow = true;
+    }
+  }
+}
+
+void Self::OnEnabled() {
+  if (_isBeginAwaited) StartRoutine(BeginWhenReady(true));
+}
+
 void Self::PrepareCompleted(Player player) {
+  if (currentVideoData && player == currentVideoData->VideoPlayer && _hiddenAt)
+    return player->SetTime(*std::exchange(_hiddenAt, std::nullopt));
   player->Play();
   StartRoutine(wait(player));
 }
@@ -158,7 +178,8 @@ void Self::BeginTurn(Segment videoData) {
   // One that is still being preloaded comes to a stand by itself.
   if (currentVideoData && currentVideoData->PreloadIsComplete) currentVideoData->VideoPlayer->Pause();
   ++_turn;
-  _isStartUntold = _isEndAwaited = false;
+  _isStartUntold = _isEndAwaited = _isBeginAwaited = false;
+  _hiddenAt.reset();
   currentVideoData = std::move(videoData);
 }
 
@@ -167,6 +188,7 @@ void Self::PlayCurrentVideoData(Segment videoData, rt::Action<> Complete, bool A
   VideoPlaySuccessAction = std::move(Complete);
   if (videoData->PreloadIsComplete) return BeginPlay(videoData, ActiveCamera);
   PreloadVideo(videoData);
+  _isBeginAwaited = true;
   StartRoutine(BeginWhenReady(ActiveCamera));
 }
 
@@ -181,6 +203,7 @@ rt::Routine Self::BeginWhenReady(bool ActiveCamera) {
 
 void Self::BeginPlay(const Segment& videoData, bool ActiveCamera) {
   currentVideoData = videoData;
+  _isBeginAwaited = false;
   _isStartUntold = _isEndAwaited = true;
   videoData->VideoPlayer->volume = GetFilmVolume();
   if (ActiveCamera) {

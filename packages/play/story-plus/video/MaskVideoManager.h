@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "play/story-plus/MonoSingleton.h"
 #include "play/story-plus/video/VideoData.h"
 
@@ -62,6 +64,9 @@ class MaskVideoManager : public MonoSingleton<MaskVideoManager> {
   void OnNativePause(bool pauseStatus) { OnPaused(isPauseApp = pauseStatus); }
 
  protected:
+  // A story that was hidden goes on where it was.
+  void OnEnabled() override;
+  void OnDisabled() override;
   // A film that was interrupted by the app's going to the background counts as over.
   void OnPaused(bool paused) override;
   void OnFocused(bool focused) override;
@@ -84,7 +89,8 @@ class MaskVideoManager : public MonoSingleton<MaskVideoManager> {
   void ForceCompleteVideo();
 
   bool _isAppBackgrounded = false, _isVideoPause = false;
-  bool _isStartUntold = false, _isEndAwaited = false;
+  bool _isBeginAwaited = false, _isStartUntold = false, _isEndAwaited = false;
+  std::optional<double> _hiddenAt;  // where the present film stood, until it is ready again
   int _turn = 0;  // counts the changes of the present segment, so that what waits for an earlier one can end
 };
 

@@ -79,8 +79,9 @@ rt::Task<> EndEarlierStarts() {
   } waiting;
   const rt::CancelToken exit = Zaziv::DidavUrezi::GetGameExitToken();
   // As at the exit, nobody waits for good for one that never ends.
-  const rt::Task<> patience = rt::Delay(5, rt::Clock::Real);
-  for (SubApp::CancelStarts(); SubApp::IsAnyStartGoingOn() && !patience.IsCompleted(); SubApp::CancelStarts())
+  const double start = rt::Time::GetRealTime();
+  for (SubApp::CancelStarts(); SubApp::IsAnyStartGoingOn() && rt::Time::GetRealTime() - start < 5;
+       SubApp::CancelStarts())
     co_await rt::NextFrame(exit);
   SubApp::ForgetStarts();
 }

@@ -242,12 +242,15 @@ bool EntityRelationship::GoToStage(const rt::Ref<SWEntity>& entity, const rt::Re
   return RemoveFromParentInternal(entity, targetStage, noPopEffect);
 }
 
+bool EntityRelationship::IsMoving(const rt::Ref<SWEntity>& entity) {
+  const rt::Ref<RunningTask> move = PlaceChanges::Of(entity)->move.Lock();
+  return move && !move->GetIsFinished();
+}
+
 bool EntityRelationship::LiesIn(rt::Ref<SWEntity> entity, const rt::Ref<SWEntity>& other) {
   while (entity && entity != other) {
-    const rt::Ref<PlaceChanges> changes = PlaceChanges::Of(entity);
-    const rt::Ref<RunningTask> move = changes->move.Lock();
-    entity = move && !move->GetIsFinished() ? changes->destination.Lock()
-                                            : FindEntity(EntityExtensions::GetParentId(entity));
+    entity = IsMoving(entity) ? PlaceChanges::Of(entity)->destination.Lock()
+                              : FindEntity(EntityExtensions::GetParentId(entity));
   }
   return !!entity;
 }

@@ -32,6 +32,8 @@ class EntityRelationship {
   static bool GoToStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& targetStage,
                         bool allowBreakParent, bool noPopEffect = false);
 
+  // Tells whether the entity is on its way to a slot.
+  static bool IsMoving(const rt::Ref<SWEntity>& entity);
   // Tells whether the entity is the other one or lies in it, however deep, or is on its way there.
   static bool LiesIn(rt::Ref<SWEntity> entity, const rt::Ref<SWEntity>& other);
 

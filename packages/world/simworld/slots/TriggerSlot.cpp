@@ -19,6 +19,12 @@ RT_CLASS(OnTriggerEnterIOConf, RT_BASES(SlotIOConfBase<OnTriggerEnterIOControlle
 
 namespace {
 
+// What lies in a basket, or is on its way there, is the basket's.
+bool IsHeld(const rt::Ref<SWEntity>& entity) {
+  return EntityRelationship::IsMoving(entity) ||
+         (EntityExtensions::GetParentId(entity) != 0 && entity->GetTransform()->GetParent());
+}
+
 // An entity may hang in another slot by now, or below another parent.
 bool IsChildOf(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent, int32_t slotIndex) {
   if (!Plainkit::IsValid(entity) || !entity->GetEntityData()) return false;
@@ -36,7 +42,8 @@ std::vector<rt::Ref<SWEntity>> FindEntitiesIn(const rt::Ref<rt::Collider>& regio
   std::vector<rt::Ref<SWEntity>> entities;
   for (const auto& collider : *colliders) {
     rt::Ref<SWEntity> entity = SWEntityExtensions::GetSWEntity(collider);
-    if (Plainkit::IsValid(entity) && !std::ranges::count(entities, entity)) entities.push_back(entity);
+    if (Plainkit::IsValid(entity) && entity->GetEntityData() && !std::ranges::count(entities, entity))
+      entities.push_back(entity);
   }
   return entities;
 }
@@ -89,11 +96,18 @@ void OnTriggerEnterIOController::Update(size_t index) {
 
   const std::vector<Entity> listed = _listeners[index].entities;
   for (size_t i = listed.size(); i-- > 0 && !GetDestroyed();) {
-    if (std::ranges::count(found, listed[i])) continue;
+    const bool isLeaving = Plainkit::IsValid(listed[i]) && EntityRelationship::IsMoving(listed[i]);
+    if (isLeaving || std::ranges::count(found, listed[i])) continue;
     std::erase(_listeners[index].entities, listed[i]);
     if (IsChildOf(listed[i], owner, slotIndex)) EntityRelationship::RemoveFromParent(listed[i], true);
   }
+  if (GetDestroyed()) return;
   std::erase_if(_listeners[index].refused, [&](const Entity& entity) { return !std::ranges::count(found, entity); });
+  // Children that come back from a save have their link already.
+  for (const Entity& entity : found) {
+    std::vector<Entity>& entities = _listeners[index].entities;
+    if (IsChildOf(entity, owner, slotIndex) && !std::ranges::count(entities, entity)) entities.push_back(entity);
+  }
   for (size_t i = found.size(); i-- > 0 && !GetDestroyed();) {
     if (!Accepts(_listeners[index], found[i])) continue;
     EntityRelationship::DirectlySetParent(found[i], owner, slotIndex, ResetTransformPolicy::Dont, false);
@@ -106,9 +120,9 @@ void OnTriggerEnterIOController::Update(size_t index) {
 bool OnTriggerEnterIOController::Accepts(const TriggerListener& listener, const Entity& entity) {
   // Whoever heard of the one before may have ended this one.
   if (!Plainkit::IsValid(entity) || std::ranges::count(listener.refused, entity) ||
-      IsChildOf(entity, GetOwnerEntity(), listener.slotIndex))
+      IsChildOf(entity, GetOwnerEntity(), listener.slotIndex) || IsHeld(entity))
     return false;
-  // Who was put out to make room does not put out another one, and who has gone into a basket stays there.
+  // Who was put out to make room does not put out another one, and who is on another mat stays there.
   if (std::ranges::count(listener.entities, entity) &&
       (EntityExtensions::GetParentId(entity) != 0 || CheckIsFull(listener.conf, entity)))
     return false;

@@ -160,6 +160,30 @@ TEST_F(KeptToys, AreNeverFoundOnTheWay) {
   }
 }
 
+TEST_F(KeptToys, StandOnTheirMatUntilTheyLeaveIt) {
+  const std::string conf = "    entityConf:\n      persistenceConf: {mode: Normal}\n";
+  world.templates->AddEntity("mat", conf + R"(      _sections:
+        - !Kestrum.Nimbo.SimWorld.Slots.SlotGroupConf
+          slots:
+            - ioConf: !Kestrum.Nimbo.SimWorld.Slots.OnTriggerEnterIOConf {triggerCollider: &Region maxChildCount: 1}
+)",
+                             "  object Region\n    BoxCollider &Region\n      isTrigger: true\n");
+  world.templates->AddEntity("cat", conf, "  BoxCollider\n");
+  const uint32_t mat = Spawn("mat"), cat = Spawn("cat");
+  world.loop.Step();
+  EXPECT_EQ(PlaceOf(cat), In(mat));
+  Start();
+  // There is no room for another one.
+  const uint32_t other = Spawn("cat");
+  world.loop.Pass(0.1);
+  EXPECT_EQ(PlaceOf(cat), In(mat));
+  EXPECT_EQ(PlaceOf(other), "on room");
+  world.Find(cat)->GetTransform()->SetPosition({9, 0, 0});
+  world.loop.Pass(0.1);
+  EXPECT_EQ(PlaceOf(cat), "on room");
+  EXPECT_EQ(PlaceOf(other), In(mat));
+}
+
 TEST_F(KeptToys, TakeTheirRecordsIntoADataBag) {
   const uint32_t toy = Spawn("ball"), box = Spawn("box");
   EntityStateExtensions::GotoState(world.Find(toy), EntityStates::Fall);

@@ -1,5 +1,7 @@
 #include "engine/physics/RigidBody.h"
+#include "scripting/quilox/signal-system/SignalBus.h"
 #include "world/simworld/entity/EntityRelationship.h"
+#include "world/simworld/entity/EntitySignals.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/slots/BoundsAreaSlot.h"
 #include "world/simworld/slots/EntityPlacementController.h"
@@ -252,6 +254,53 @@ TEST_F(SlotsOfEntities, AMatHoldsWhatStandsOnIt) {
   EXPECT_TRUE(children().empty());
   mat->Destroy(false);
   loop.Step();
+}
+
+TEST_F(SlotsOfEntities, AMatLeavesABasketWhatIsInIt) {
+  auto region = Point("region", {0, 0, 0})->GetSceneObject()->AddComponent<rt::BoxCollider>();
+  region->SetSize({4, 3, 4});
+  region->SetIsTrigger(true);
+  auto mat = New<OnTriggerEnterIOConf>();
+  mat->triggerCollider = region;
+  Make("mat", {0, -5, 0}, Group({mat}));
+  auto nest = New<BasicSlotIOConf>();
+  nest->transform = Point("nest", {20, 0, 0});
+  auto basket = Make("basket", {20, 0, 0}, Group({nest}));
+  nest->transform->SetParent(basket->GetTransform());
+  auto pear = Make("pear", {9, 0, 0}), plum = Make("plum", {0, 5, 0}), fig = Make("fig", {0, 0, 1});
+  for (const auto& entity : {basket, pear, plum, fig}) entity->GetSceneObject()->SetLayer(10);
+  auto parentOf = [](const Ref<SWEntity>& toy) { return toy->GetEntityData()->parentInfo.parentId; };
+  auto moveInto = [&](const Ref<SWEntity>& toy) {
+    EXPECT_TRUE(EntityRelationship::SetParent(toy, basket, InputSlotExtensions::GetSlotData(basket, 0), {}, {}).GetResult());
+    loop.Pass(0.3);
+    EXPECT_EQ(parentOf(toy), basket->GetInstanceId()) << toy->GetEntityId();
+  };
+  loop.Step();
+  EXPECT_NE(parentOf(fig), 0u);
+  moveInto(fig);
+  ASSERT_TRUE(EntityRelationship::DirectlySetParent(pear, basket, 0, ResetTransformPolicy::All, true));
+  basket->GetTransform()->SetPosition({});
+  loop.Pass(0.1);
+  EXPECT_NE(parentOf(basket), 0u);
+  EXPECT_EQ(parentOf(pear), basket->GetInstanceId());
+  moveInto(plum);
+}
+
+// Whoever hears that a child has left may end the mat on the spot.
+TEST_F(SlotsOfEntities, AMatEndsWhileAChildLeaves) {
+  auto region = Point("region", {0, 0, 0})->GetSceneObject()->AddComponent<rt::BoxCollider>();
+  auto conf = New<OnTriggerEnterIOConf>();
+  conf->triggerCollider = region;
+  auto mat = Make("mat", {0, -5, 0}, Group({conf})), cat = Make("cat");
+  cat->GetSceneObject()->SetLayer(10);
+  loop.Step();
+  ASSERT_EQ(cat->GetEntityData()->parentInfo.parentId, mat->GetInstanceId());
+  Quillfox::SignalBus::ProbeFast(EntitySignalHelper::BuildTopic(cat->GetInstanceId(), "OnDettach"), cat,
+                                 [mat] { rt::DestroyImmediate(mat->GetSceneObject()); });
+  cat->GetTransform()->SetPosition({9, 0, 0});
+  loop.Pass(0.1);
+  EXPECT_FALSE(mat);
+  EXPECT_EQ(cat->GetEntityData()->parentInfo.parentId, 0u);
 }
 
 TEST_F(SlotsOfEntities, ReadOnlyKindsTellTheirContent) {
