@@ -58,6 +58,10 @@ void SyncClockAndRegion(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>
 // left its place in the scene. No property has such a name.
 std::string CounterOf(const rt::Ref<SWEntity>& part) { return "left: " + part->GetEntityId(); }
 const std::string kHasLeft = "has left";
+// A data bag is shared by copies in several scenes, and each has its own place.
+std::string PlaceCounterOf(const rt::Ref<SWEntity>& entity) {
+  return EntityExtensions::IsRootOfDataBag(entity) ? kHasLeft + " " + std::to_string(entity->GetPresetId()) : kHasLeft;
+}
 
 int32_t CountOf(const rt::Ref<EntityData>& data, const std::string& counter) {
   const rt::Ref<EntityPropertyData> saved = data->GetPropertyData();
@@ -143,7 +147,7 @@ void EntityMoves::LeaveWhole(const rt::Ref<SWEntity>& part) {
   const rt::Ref<SWEntity> whole = FindAbove(part);
   if (!whole || !part->GetEntityData() || !EntityExtensions::IsPersistenceOn(part)) return;
   const rt::Ref<EntityData> data = part->GetEntityData();
-  if (part->GetIsSceneEntity() && CountOf(data, kHasLeft) == 0) Count(data, kHasLeft);
+  if (part->GetIsSceneEntity() && CountOf(data, PlaceCounterOf(part)) == 0) Count(data, PlaceCounterOf(part));
   // A data bag is shared with the copies in other scenes, which have parts of their own.
   const bool hasOtherCopies = whole->GetIsSceneEntity() && EntityExtensions::IsRootOfDataBag(whole);
   if (whole->GetEntityData() && EntityExtensions::IsPersistenceOn(whole) && !hasOtherCopies)
@@ -227,12 +231,13 @@ void EntityMoves::TakeKeptParts(const rt::Ref<SWEntity>& whole) {
 }
 
 void EntityMoves::LeaveScenePlace(const rt::Ref<SWEntity>& entity) {
-  if (!FindAbove(entity) && CountOf(entity->GetEntityData(), kHasLeft) == 0) Count(entity->GetEntityData(), kHasLeft);
+  const std::string counter = PlaceCounterOf(entity);
+  if (!FindAbove(entity) && CountOf(entity->GetEntityData(), counter) == 0) Count(entity->GetEntityData(), counter);
 }
 
 void EntityMoves::ReturnToLastPlace(const rt::Ref<SWEntity>& entity) {
   if (!entity->GetIsSceneEntity() || EntityExtensions::GetParentId(entity) != 0 ||
-      CountOf(entity->GetEntityData(), kHasLeft) == 0)
+      CountOf(entity->GetEntityData(), PlaceCounterOf(entity)) == 0)
     return;
   const rt::Ref<SimWorldStage> stage = EntityExtensions::GetStage(entity);
   const auto link = stage && stage->GetSerializer() ? stage->GetSerializer()->GetEntityData(entity) : nullptr;

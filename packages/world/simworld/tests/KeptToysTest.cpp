@@ -376,5 +376,21 @@ TEST_F(KeptToys, KnowThePlacesOfOnePetInTwoScenes) {
   EXPECT_EQ(PlaceOf(pet), In(bed));
 }
 
+// It stands in one scene, and lies in a basket in the other.
+TEST_F(KeptToys, StayInABasketThoughTheirCopyInAnotherSceneHasMoved) {
+  for (int day = 0; day < 2; ++day) {
+    Start({"shed"});
+    world.Place(Text("basket", kSaved, 20) + Below(Text("pet", kInBag, 21)));
+    world.loop.Pass(0.1);
+    EXPECT_TRUE(world.Find(21)->GetTransform()->IsChildOf(world.Find(20)->GetTransform()));
+    Start({"hall"});
+    world.Place(Text("pet", kInBag, 10));
+    world.loop.Pass(0.1);
+    EXPECT_FLOAT_EQ(world.Find(21)->GetTransform()->GetPosition().x, 4 * day);
+    world.Find(21)->GetTransform()->SetPosition({4, 0, 0});
+    EntityStateExtensions::GotoState(world.Find(21), EntityStates::Disabled);
+  }
+}
+
 }  // namespace
 }  // namespace Kestrum::Nimbo::SimWorld::Test
