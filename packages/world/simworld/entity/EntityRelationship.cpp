@@ -361,7 +361,7 @@ bool EntityRelationship::LoadData(const rt::Ref<SWEntity>& entity) {
       logger->Error(entity, "当前Entity开启了数据保存，但其EntityId为空，也并非静态Entity，无法正确保存其信息，遂忽略");
     }
   } else if (isSaved && entity->GetIsSceneEntity() && stored && stored->IsEntityDeleted(entity->GetPresetId())) {
-    EntityMoves::KeepParts(entity, *stored);
+    EntityMoves::KeepParts(entity, stage);
     rt::Destroy(entity->GetSceneObject());
     return false;
   }

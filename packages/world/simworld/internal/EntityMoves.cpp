@@ -58,6 +58,10 @@ void SyncClockAndRegion(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>
 // left its place in the scene. No property has such a name.
 std::string CounterOf(const rt::Ref<SWEntity>& part) { return "left: " + part->GetEntityId(); }
 const std::string kHasLeft = "has left";
+// A data bag is shared by copies in several scenes, and each has its own place.
+std::string PlaceCounterOf(const rt::Ref<SWEntity>& entity) {
+  return EntityExtensions::IsRootOfDataBag(entity) ? kHasLeft + " " + std::to_string(entity->GetPresetId()) : kHasLeft;
+}
 
 int32_t CountOf(const rt::Ref<EntityData>& data, const std::string& counter) {
   const rt::Ref<EntityPropertyData> saved = data->GetPropertyData();
@@ -79,25 +83,46 @@ rt::Ref<SWEntity> FindAbove(const rt::Ref<SWEntity>& entity) {
   return above ? above->GetComponentInParent<SWEntity>(true) : nullptr;
 }
 
+// How many parts have left a copy of their whole, by their counters.
+using PartsGone = std::map<std::string, int32_t>;
+
+// Tells whether one more part like this one had left the last copy than have been found so far.
+bool HadLeft(const rt::Ref<SWEntity>& part, const rt::Ref<EntityData>& wholeData, PartsGone& found) {
+  const std::string counter = CounterOf(part);
+  if (found[counter] >= CountOf(wholeData, counter)) return false;
+  ++found[counter];
+  return true;
+}
+
+// Tells whether the part of a scene's entity has a record that sends it elsewhere. What a data bag holds is not known yet.
+bool IsElsewhere(const rt::Ref<SWEntity>& part, const IStageSerializer& stored) {
+  const auto link = stored.GetEntityData(part->GetPresetId(), StageEntityKind::Preset);
+  return link ? !link->GetEntityData() || CountOf(link->GetEntityData(), kHasLeft) > 0
+              : stored.IsEntityDeleted(part->GetPresetId());
+}
+
+PartsGone FindPartsElsewhere(const rt::Ref<SWEntity>& whole, const IStageSerializer& stored) {
+  PartsGone found;
+  for (const rt::Ref<SWEntity>& part : whole->GetComponentsInChildren<SWEntity>(true))
+    if (part != whole && FindAbove(part) == whole && IsElsewhere(part, stored)) ++found[CounterOf(part)];
+  return found;
+}
+
 // What the scene had in an entity that is somewhere else now, below an object that is switched off.
 struct KeptParts {
   uint32_t wholeId;
   rt::WeakRef<rt::SceneObject> holder;
+  PartsGone gone;  // those that the scene had in it too
 };
 std::vector<KeptParts> keptParts;
 const rt::StateReset reset([] { keptParts.clear(); });
 
-void PutAt(const rt::Ref<rt::Transform>& transform, rt::Vector3 position, rt::Quaternion rotation, rt::Vector3 scale) {
-  transform->SetLocalPosition(position);
-  transform->SetLocalRotation(rotation);
-  transform->SetLocalScale(scale);
-}
-
-rt::Ref<rt::SceneObject> MakeHolder(const rt::Ref<rt::Transform>& whole) {
+// It stands where the whole does, and ends with the stage.
+rt::Ref<rt::SceneObject> MakeHolder(const rt::Ref<rt::Transform>& whole, const rt::Ref<SimWorldStage>& stage) {
   const auto holder = rt::New<rt::SceneObject>("parts of " + whole->GetSceneObject()->GetName());
   holder->SetActive(false);
-  holder->GetTransform()->SetParent(whole->GetParent(), false);
-  PutAt(holder->GetTransform(), whole->GetLocalPosition(), whole->GetLocalRotation(), whole->GetLocalScale());
+  holder->GetTransform()->SetParent(whole, false);
+  holder->GetTransform()->SetParent(stage->GetTransform());
   return holder;
 }
 
@@ -122,7 +147,7 @@ void EntityMoves::LeaveWhole(const rt::Ref<SWEntity>& part) {
   const rt::Ref<SWEntity> whole = FindAbove(part);
   if (!whole || !part->GetEntityData() || !EntityExtensions::IsPersistenceOn(part)) return;
   const rt::Ref<EntityData> data = part->GetEntityData();
-  if (part->GetIsSceneEntity() && CountOf(data, kHasLeft) == 0) Count(data, kHasLeft);
+  if (part->GetIsSceneEntity() && CountOf(data, PlaceCounterOf(part)) == 0) Count(data, PlaceCounterOf(part));
   // A data bag is shared with the copies in other scenes, which have parts of their own.
   const bool hasOtherCopies = whole->GetIsSceneEntity() && EntityExtensions::IsRootOfDataBag(whole);
   if (whole->GetEntityData() && EntityExtensions::IsPersistenceOn(whole) && !hasOtherCopies)
@@ -132,34 +157,42 @@ void EntityMoves::LeaveWhole(const rt::Ref<SWEntity>& part) {
 void EntityMoves::DropPartsThatLeft(const rt::Ref<SWEntity>& whole) {
   const rt::Ref<EntityData> data = whole->GetEntityData();
   if (!data->GetPropertyData() || !data->GetPropertyData()->GetIntProps()) return;
-  // In a scene, each part has a record that tells where it is.
-  if (whole->GetIsSceneEntity() && !EntityExtensions::IsRootOfDataBag(whole)) return;
-  std::map<std::string, int32_t> dropped;
+  // In a scene, each part has a record that tells where it is. But the whole may have been elsewhere meanwhile, with
+  // others in their place.
+  const rt::Ref<SimWorldStage> stage = EntityExtensions::GetStage(whole);
+  const rt::Ref<IStageSerializer> stored =
+      whole->GetIsSceneEntity() && !EntityExtensions::IsRootOfDataBag(whole) && stage ? stage->GetSerializer() : nullptr;
+  PartsGone found = stored ? FindPartsElsewhere(whole, *stored) : PartsGone();
   for (const rt::Ref<SWEntity>& part : whole->GetComponentsInChildren<SWEntity>(true)) {
-    if (part == whole || dropped[CounterOf(part)] >= CountOf(data, CounterOf(part))) continue;
-    ++dropped[CounterOf(part)];
-    part->SelfDestruct();
+    if (part == whole || FindAbove(part) != whole || (stored && IsElsewhere(part, *stored))) continue;
+    if (HadLeft(part, data, found)) part->SelfDestruct();
   }
 }
 
-void EntityMoves::KeepParts(const rt::Ref<SWEntity>& whole, const IStageSerializer& stored) {
+void EntityMoves::KeepParts(const rt::Ref<SWEntity>& whole, const rt::Ref<SimWorldStage>& stage) {
+  const IStageSerializer& stored = *stage->GetSerializer();
   const rt::Ref<rt::Transform> place = whole->GetTransform();
+  KeptParts kept{whole->GetPresetId(), {}, FindPartsElsewhere(whole, stored)};
+  const std::vector<rt::Ref<SWEntity>> parts = whole->GetComponentsInChildren<SWEntity>(true);
+  auto hasRecord = [&](const rt::Ref<SWEntity>& part) {
+    return !!stored.GetEntityData(part->GetPresetId(), StageEntityKind::Preset);
+  };
+  for (const rt::Ref<SWEntity>& part : parts)
+    if (part != whole && hasRecord(part) && IsElsewhere(part, stored)) part->GetTransform()->SetParent(nullptr);
   rt::Ref<rt::SceneObject> holder;
-  for (const rt::Ref<SWEntity>& part : whole->GetComponentsInChildren<SWEntity>(true)) {
-    const auto link = part == whole ? nullptr : stored.GetEntityData(part->GetPresetId(), StageEntityKind::Preset);
-    if (!link) continue;
-    const rt::Ref<EntityData> data = link->GetEntityData();
-    // What a data bag holds is not known yet.
-    if (!data || CountOf(data, kHasLeft) > 0) {
-      part->GetTransform()->SetParent(nullptr);
-    } else if (part->GetTransform()->IsChildOf(place)) {
-      if (!holder) holder = MakeHolder(place);
+  for (const rt::Ref<SWEntity>& part : parts) {
+    if (part == whole || !part->GetTransform()->IsChildOf(place)) continue;
+    if (hasRecord(part)) {
+      if (!holder) holder = MakeHolder(place, stage);
       part->GetTransform()->SetParent(holder->GetTransform());
+    } else if (stored.IsEntityDeleted(part->GetPresetId())) {
+      KeepParts(part, stage);  // it has gone another way than the whole
     }
   }
   if (!holder) return;
-  std::erase_if(keptParts, [](const KeptParts& kept) { return !kept.holder.Lock(); });
-  keptParts.push_back({whole->GetPresetId(), holder});
+  kept.holder = holder;
+  std::erase_if(keptParts, [](const KeptParts& each) { return !each.holder.Lock(); });
+  keptParts.push_back(std::move(kept));
   const rt::Ref<SWEntity> elsewhere = FindEntity(whole->GetPresetId());
   if (elsewhere && elsewhere->GetLifeTimeState() == EntityLifeTimeState::DoneInitialize) TakeKeptParts(elsewhere);
 }
@@ -169,6 +202,7 @@ void EntityMoves::TakeKeptParts(const rt::Ref<SWEntity>& whole) {
   const auto kept = std::ranges::find(keptParts, whole->GetInstanceId(), &KeptParts::wholeId);
   if (kept == keptParts.end()) return;
   const rt::Ref<rt::SceneObject> holder = kept->holder.Lock();
+  PartsGone found = std::move(kept->gone);
   keptParts.erase(kept);
   if (!holder) return;
   std::vector<rt::Ref<SWEntity>> fresh = whole->GetComponentsInChildren<SWEntity>(true);
@@ -176,11 +210,16 @@ void EntityMoves::TakeKeptParts(const rt::Ref<SWEntity>& whole) {
     return part->GetDestroyed() || EntityExtensions::GetParentId(part) != 0 || FindAbove(part) != whole;
   });
   holder->GetTransform()->SetParent(whole->GetTransform(), false);
-  PutAt(holder->GetTransform(), {}, rt::Quaternion::Identity(), rt::Vector3::One());
+  holder->GetTransform()->SetLocalPosition({});
+  holder->GetTransform()->SetLocalRotation(rt::Quaternion::Identity());
+  holder->GetTransform()->SetLocalScale(rt::Vector3::One());
   for (const rt::Ref<rt::Transform>& part : std::vector(holder->GetTransform()->GetChildren())) {
+    const rt::Ref<SWEntity> entity = part->GetComponent<SWEntity>();
+    // The one that came with the template was taken out in its place, where the scene was not there.
+    if (HadLeft(entity, whole->GetEntityData(), found)) continue;
     rt::Ref<rt::Transform> place = whole->GetTransform();
     // It has a record, and the one that came with the template has none.
-    const auto same = std::ranges::find(fresh, part->GetComponent<SWEntity>()->GetEntityId(), &SWEntity::GetEntityId);
+    const auto same = std::ranges::find(fresh, entity->GetEntityId(), &SWEntity::GetEntityId);
     if (same != fresh.end()) {
       place = (*same)->GetTransform()->GetParent();
       (*same)->SelfDestruct();
@@ -192,19 +231,20 @@ void EntityMoves::TakeKeptParts(const rt::Ref<SWEntity>& whole) {
 }
 
 void EntityMoves::LeaveScenePlace(const rt::Ref<SWEntity>& entity) {
-  if (!FindAbove(entity) && CountOf(entity->GetEntityData(), kHasLeft) == 0) Count(entity->GetEntityData(), kHasLeft);
+  const std::string counter = PlaceCounterOf(entity);
+  if (!FindAbove(entity) && CountOf(entity->GetEntityData(), counter) == 0) Count(entity->GetEntityData(), counter);
 }
 
 void EntityMoves::ReturnToLastPlace(const rt::Ref<SWEntity>& entity) {
   if (!entity->GetIsSceneEntity() || EntityExtensions::GetParentId(entity) != 0 ||
-      CountOf(entity->GetEntityData(), kHasLeft) == 0)
+      CountOf(entity->GetEntityData(), PlaceCounterOf(entity)) == 0)
     return;
   const rt::Ref<SimWorldStage> stage = EntityExtensions::GetStage(entity);
   const auto link = stage && stage->GetSerializer() ? stage->GetSerializer()->GetEntityData(entity) : nullptr;
-  const auto controller = entity->GetController<EntityTransformController>();
-  if (!link || !link->GetTransform() || !controller) return;
+  if (!link || !link->GetTransform()) return;
   if (FindAbove(entity)) entity->GetTransform()->SetParent(nullptr);
-  controller->InitializeByData(link->GetTransform(), false);
+  // Its size is still that of the scene, where it may lie in a group with a scale.
+  entity->GetTransform()->SetPositionAndRotation(link->GetTransform()->GetPosition(), link->GetTransform()->GetRotation());
 }
 
 rt::Ref<SWEntity> EntityMoves::FindEntity(uint32_t instanceId) {

@@ -28,7 +28,7 @@ void LeaveWhole(const rt::Ref<SWEntity>& part);
 void DropPartsThatLeft(const rt::Ref<SWEntity>& whole);
 // Takes the saved parts out of an entity that the scene still has, but the stage no more. Those that had left it stand
 // for themselves. The others wait, unseen, until it comes from where it is now.
-void KeepParts(const rt::Ref<SWEntity>& whole, const IStageSerializer& stored);
+void KeepParts(const rt::Ref<SWEntity>& whole, const rt::Ref<SimWorldStage>& stage);
 // Gives an entity that comes from elsewhere the parts that its scene has kept for it.
 void TakeKeptParts(const rt::Ref<SWEntity>& whole);
 

@@ -35,6 +35,11 @@ struct KeptToys : testing::Test {
     return "object " + id + "\n  Kestrum.Nimbo.SimWorld.SWEntity\n    _entityId: " + id + "\n" + placed +
            "    entityConf:\n      persistenceConf: " + saving + "\n      _sections:\n" + kTwoSlots + kLeftAndRight;
   }
+  // The same object below another one.
+  static std::string Below(std::string text) {
+    for (size_t line = 0; line < text.size(); line = text.find('\n', line) + 1) text.insert(line, "  ");
+    return text;
+  }
   KeptToys() {
     for (const char* id : {"box", "ball"}) world.templates->Add(id, Text(id, kSaved));
     world.templates->Add("pet", Text("pet", kInBag));
@@ -205,7 +210,7 @@ TEST_F(KeptToys, StandOnEachOtherAsHighAsTheyCanBeSaved) {
 }
 
 TEST_F(KeptToys, OutliveThePresentThatTheSceneHasThemIn) {
-  std::string ball = Text("ball", kSaved, 21), gift = R"(object gift
+  const std::string gift = R"(object gift
   Kestrum.Nimbo.SimWorld.SWEntity
     _entityId: gift
     _instanceId: 20
@@ -215,12 +220,11 @@ TEST_F(KeptToys, OutliveThePresentThatTheSceneHasThemIn) {
       _sections:
         - !Kestrum.Nimbo.SimWorld.EntityWrapperConf {unwrapOnInitialize: false}
 )";
-  for (size_t line = 0; line < ball.size(); line = ball.find('\n', line) + 1) ball.insert(line, "  ");
   for (int day = 0; day < 3; ++day) {
     world.End();
     world.Begin();
     world.PlaceStage("room");
-    world.Place(gift + ball);
+    world.Place(gift + Below(Text("ball", kSaved, 21)));
     world.loop.Step();
     if (day == 0) {
       world.Find(20)->GetController<EntityWrapperController>()->Unwrap();
@@ -237,11 +241,7 @@ TEST_F(KeptToys, StayWhereTheyWerePutThoughTheSceneHasThemElsewhere) {
     return "object Basket\n  Kestrum.Nimbo.SimWorld.SWEntity\n    _entityId: " + id + "\n" + placed +
            "    entityConf:\n      persistenceConf: {mode: Normal}\n" + below;
   };
-  auto ballBelow = [](int presetId) {
-    std::string ball = Text("ball", kSaved, presetId);
-    for (size_t line = 0; line < ball.size(); line = ball.find('\n', line) + 1) ball.insert(line, "  ");
-    return ball;
-  };
+  auto ballBelow = [](int presetId) { return Below(Text("ball", kSaved, presetId)); };
   std::string basket;
   auto sleep = [&] {
     Start({"room"});
@@ -302,6 +302,56 @@ TEST_F(KeptToys, StayWhereTheyWerePutThoughTheSceneHasThemElsewhere) {
   EXPECT_EQ(balls(), "5");
 }
 
+TEST_F(KeptToys, KeepTheirSizeInAGroupOfTheScene) {
+  for (int day = 0; day < 3; ++day) {
+    Start({"room"});
+    world.Place("object Toys\n  Transform\n    localScale: 2 2 2\n" + Below(Text("ball", kSaved, 20)));
+    world.loop.Pass(0.1);
+    const Ref<SWEntity> ball = world.Find(20);
+    EXPECT_FLOAT_EQ(ball->GetTransform()->GetPosition().x, day);
+    EXPECT_FLOAT_EQ(ball->GetTransform()->GetLossyScale().x, 2);
+    EXPECT_TRUE(EntityRelationship::RemoveFromParent(ball, true));
+    ball->GetTransform()->SetPosition({day + 1.f, 0, 0});
+    EntityStateExtensions::GotoState(ball, EntityStates::Disabled);
+    EntityStateExtensions::GotoState(ball, EntityStates::Settle);
+  }
+}
+
+// A cupboard with a basket with a ball stands in the scene. The basket and the cupboard go into two boxes. While that
+// scene is closed, the ball is taken out.
+TEST_F(KeptToys, AreThereOnceThoughTheirSceneHasThemToo) {
+  auto basket = [](int id, int ball) { return Text("basket", kSaved, id) + Below(Text("ball", kSaved, ball)); };
+  auto cupboard = [&](int id) { return Text("cupboard", kSaved, id) + Below(basket(id ? 21 : 0, id ? 22 : 0)); };
+  world.templates->Add("basket", basket(0, 0));
+  world.templates->Add("cupboard", cupboard(0));
+  auto open = [&] {
+    Start();
+    world.Place(cupboard(20));
+    world.loop.Pass(0.1);
+  };
+  auto balls = [&] {
+    std::vector<Ref<SWEntity>> all;
+    for (const Ref<SWEntity>& toy : SimWorldMan::GetEntityRegistry()->GetEntities()->Copy())
+      if (toy->GetEntityId() == "ball") all.push_back(toy);
+    return all;
+  };
+  open();
+  const uint32_t box = Spawn("box"), other = Spawn("box");
+  EXPECT_TRUE(Put(21, box) && Put(20, other));
+  open();
+  ASSERT_EQ(balls().size(), 1u);
+  EXPECT_TRUE(balls()[0]->GetTransform()->IsChildOf(world.Find(21)->GetTransform()));
+  EXPECT_TRUE(EntityRelationship::GoToStage(world.Find(box), Stage("yard"), true, true));
+  Start({"yard"});
+  ASSERT_EQ(balls().size(), 1u);
+  EXPECT_TRUE(EntityRelationship::RemoveFromParent(balls()[0], true));
+  open();
+  EXPECT_EQ(balls().size(), 1u);
+  EXPECT_TRUE(EntityRelationship::GoToStage(world.Find(21), Stage("room"), true, true));
+  open();
+  EXPECT_EQ(balls().size(), 1u);
+}
+
 // One pet stands in the scenes of two stages, where authors gave it two ids. It is put to bed in one of them, and
 // destroyed in another.
 TEST_F(KeptToys, KnowThePlacesOfOnePetInTwoScenes) {
@@ -324,6 +374,22 @@ TEST_F(KeptToys, KnowThePlacesOfOnePetInTwoScenes) {
   EXPECT_EQ(visit("park", 12), 0u);
   EXPECT_EQ(visit("shed", 11), pet);
   EXPECT_EQ(PlaceOf(pet), In(bed));
+}
+
+// It stands in one scene, and lies in a basket in the other.
+TEST_F(KeptToys, StayInABasketThoughTheirCopyInAnotherSceneHasMoved) {
+  for (int day = 0; day < 2; ++day) {
+    Start({"shed"});
+    world.Place(Text("basket", kSaved, 20) + Below(Text("pet", kInBag, 21)));
+    world.loop.Pass(0.1);
+    EXPECT_TRUE(world.Find(21)->GetTransform()->IsChildOf(world.Find(20)->GetTransform()));
+    Start({"hall"});
+    world.Place(Text("pet", kInBag, 10));
+    world.loop.Pass(0.1);
+    EXPECT_FLOAT_EQ(world.Find(21)->GetTransform()->GetPosition().x, 4 * day);
+    world.Find(21)->GetTransform()->SetPosition({4, 0, 0});
+    EntityStateExtensions::GotoState(world.Find(21), EntityStates::Disabled);
+  }
 }
 
 }  // namespace
