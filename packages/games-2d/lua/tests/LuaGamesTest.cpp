@@ -430,18 +430,16 @@ TEST(ScreenPostProcessing, AScriptReworksThePicture) {
     return fmt::format("{} {} {}", color.r, color.g, color.b);
   };
   EXPECT_EQ(look(), "0 0 1");
-  const auto swap = rt::New<rt::Material>(rt::Shader::Parse(R"(shader "Test/Swap"
-property texture _MainTex black
+  const auto swap = rt::New<rt::Material>(rt::Shader::Parse(R"(
+shader "Test/Swap"
 pass "Draw"
 cull Off
 vertex:
-out vec2 uv;
-void main() { uv = inUV0.xy; gl_Position = vec4(inPosition.xy, 0.0, 1.0); }
+void main() { gl_Position = vec4(inPosition.xy, 0.0, 1.0); }
 fragment:
 uniform sampler2D _MainTex;
-in vec2 uv;
 out vec4 color;
-void main() { color = texture(_MainTex, uv).bgra; }
+void main() { color = texelFetch(_MainTex, ivec2(gl_FragCoord.xy), 0).bgra; }
 )",
                                                             "test"));
   const auto lua = rt::New<rt::LuaEnvironment>();
