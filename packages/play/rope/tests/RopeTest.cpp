@@ -215,6 +215,25 @@ TEST_F(RopeTest, LiesAroundABallIsSeenThereAndAllocatesNothing) {
   EXPECT_EQ(above(-0.5f), (rt::Color32{0, 0, 0, 255}));
 }
 
+TEST_F(RopeTest, ARopeThatIsHiddenIsNotDrawnAlsoByAHolderElsewhere) {
+  LayOut({5, 5, 0}, {0.12f, 0, 0});
+  const auto line = rope->GetSceneObject()->AddComponent<VerletRopeLineDrawer>();
+  const auto tube = Draw<VerletRopeMeshDrawer>();
+  line->rope = rope;
+  line->holder = rt::New<rt::SceneObject>("holder");
+  const auto isDrawn = [&] {
+    loop.Step();
+    return std::pair(!line->holder->GetComponent<rt::LineRenderer>()->positions.empty(),
+                     tube->GetComponent<rt::MeshFilter>()->mesh->GetVertexCount() > 0);
+  };
+  for (const bool isShown : {true, false, true}) {
+    rope->GetSceneObject()->SetActive(isShown);
+    EXPECT_EQ(isDrawn(), std::pair(isShown, isShown));
+  }
+  rope->GetSceneObject()->DestroyImmediate();
+  EXPECT_EQ(isDrawn(), std::pair(false, false));
+}
+
 TEST_F(RopeTest, TheLineHasAsManyPointsAsTheRopeAlsoAfterItGrewOrShrank) {
   LayOut({5, 5, 0}, {0.12f, 0, 0});
   const auto line = Draw<VerletRopeLineDrawer>();
