@@ -67,6 +67,11 @@ TEST_F(RopeTest, HangsAtItsLengthFollowsItsHookAndFallsWithoutIt) {
   loop.Pass(0.1);
   EXPECT_LT(Distance(rope->GetPosition(0), hook->GetPosition()), 0.01f);
   EXPECT_THROW(rope->GetAttachPoint(1), rt::ArgumentOutOfRangeException);
+  for (const int points : {60, 10, 30}) {
+    rope->segmentLength = points;
+    loop.Pass(5);
+    EXPECT_LT(Distance(rope->GetPosition(1), {0.1f, 5 - float(points - 1) * 0.12f, 0}), 0.4f) << points;
+  }
   rope->RemoveAttachPoint({hook});
   loop.Pass(1);
   EXPECT_LT(rope->GetPosition(0).y, 2);
