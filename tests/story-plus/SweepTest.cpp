@@ -87,8 +87,8 @@ TEST_P(SweepTest, TheStoryEndsOnceAndLeavesNothing) {
 }
 
 INSTANTIATE_TEST_SUITE_P(By, SweepTest,
-                         testing::Values("Pause", "Background", "Hiding", "PuddleMarker", "MeadowMarker", "PracticeTile",
-                                         "Back", "ExitGame"),
+                         testing::Values("Pause", "Background", "Hiding", "PuddleMarker", "MeadowMarker",
+                                         "PracticeTile", "Back", "ExitGame"),
                          [](const auto& info) { return info.param; });
 
 }  // namespace

@@ -454,8 +454,8 @@ TEST_F(StoryTest, WhatIsBrokenIsToldAndTheChildGetsOut) {
 
 // Each of these happens once, at every moment of a short story in turn.
 class InterruptedStory : public StoryTest, public testing::WithParamInterface<std::string> {};
-INSTANTIATE_TEST_SUITE_P(Story, InterruptedStory, testing::Values("pause", "background", "hiding", "jump", "back",
-                                                                          "exit"));
+INSTANTIATE_TEST_SUITE_P(Story, InterruptedStory,
+                         testing::Values("pause", "background", "hiding", "jump", "back", "exit"));
 
 TEST_P(InterruptedStory, ItEndsOnceAndLeavesNothing) {
   constexpr double kFrame = 0.1;
