@@ -121,7 +121,7 @@ TEST_F(LogicUnitTest, TheSettingsSayWhenAndHowItPlays) {
   // On loading; in a frame; on being disabled and enabled; in another frame.
   for (const Case& each :
        {Case{"restartOnPlay: true", "", "a|a b|a|a b"}, Case{"stopOnDisable: true", "", "a|a b|a|a b"},
-        Case{"playOnEnable: false\n    playOnStart: true", "", "|a a b||"},
+        Case{"playOnEnable: false\n    playOnStart: true", "", "|a a b|b|b c"},
         Case{"", "playMode: Parallel", "a b c|a b|b|"}, Case{"", "_tickMode: 3", "a||a b|"}}) {
     auto door = Load(Door(each.container, each.unit));
     std::string said = Heard() + "|";
@@ -203,6 +203,22 @@ TEST_F(LogicUnitTest, ALoopOfInstantsMakesOnePassInATick) {
     unit->Run();
     std::string first = Heard();
     EXPECT_EQ(first + "|" + Frames(2), expected);
+    unit->Stop();
+  }
+}
+
+TEST_F(LogicUnitTest, ALoopThatBreaksAtItsStartWaitsForTheNextRun) {
+  for (bool isOneLine : {true, false}) {
+    auto say = New<IN_Say>("a", 1);
+    Ref<LogicUnitBase> unit = isOneLine ? Ref<LogicUnitBase>(OneLine(say, true)) : Simple({say}, true);
+    unit->Run();
+    say->throws = true;
+    Heard();
+    EXPECT_EQ(Frames(3), isOneLine ? "a a||" : "a||");
+    say->throws = false;
+    unit->Run();
+    EXPECT_EQ(Heard(), "a");
+    EXPECT_EQ(unit->GetState(), Running);
     unit->Stop();
   }
 }
