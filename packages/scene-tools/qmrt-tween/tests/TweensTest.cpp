@@ -68,7 +68,7 @@ TEST_F(TweensTest, EachStyleGivesItsValuesFrameByFrame) {
   }
 }
 
-TEST_F(TweensTest, ACopiedRelativeTweenShiftsWithEveryPlayAndBurstsEnd) {
+TEST_F(TweensTest, ACopiedRelativeTweenCountsFromItsStartInEveryPlayAndBurstsEnd) {
   box->SetActive(false);
   box->GetTransform()->SetLocalPosition({5, 0, 0});
   auto tween = box->AddComponent<QMRTTweenPosition>();
@@ -81,7 +81,7 @@ TEST_F(TweensTest, ACopiedRelativeTweenShiftsWithEveryPlayAndBurstsEnd) {
   tween->Play();
   tween->PauseTweener();
   tween->BurstTweenBasedOnFrames(2);
-  EXPECT_EQ(Frames(3), (Floats{10, 11, 11}));
+  EXPECT_EQ(Frames(3), (Floats{5, 6, 6}));
   tween->style = Style::Loop;
   tween->BurstTweenBasedOnTime(0.25f);
   tween->BurstTweenBasedOnTime(1);
@@ -113,6 +113,9 @@ TEST_F(TweensTest, ATweenThatWasCopiedHiddenOrCutOffInTheMiddleStillGoesAllItsWa
   EXPECT_EQ(Frames(3), (Floats{5, 6, 7}));
   box = rt::Copy(box);
   EXPECT_EQ(Frames(6).back(), 11) << "four from where the copy began";
+  box->GetComponent<QMRTTweenPosition>()->useCurrentValueAsStartingValue = true;
+  box = rt::Copy(box);
+  EXPECT_EQ(Frames(3), (Floats{11, 12, 13}));
 }
 
 TEST_F(TweensTest, AStoppedClockLeavesTheValueAlone) {
