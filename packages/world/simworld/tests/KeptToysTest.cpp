@@ -392,5 +392,43 @@ TEST_F(KeptToys, StayInABasketThoughTheirCopyInAnotherSceneHasMoved) {
   }
 }
 
+// A basket with a pet stands in the scene. Its template has another pet, or none.
+TEST_F(KeptToys, ComeAlongInTheirBasketThoughADataBagHoldsThem) {
+  std::string basket;
+  auto sleep = [&] {
+    Start({"room"});
+    world.Place(Text(basket, kSaved, 20) + Below(Text("pet", kInBag, 21)));
+    world.loop.Pass(0.1);
+  };
+  // Whether each pet lies in the basket.
+  auto pets = [&] {
+    std::string text;
+    for (const Ref<SWEntity>& each : SimWorldMan::GetEntityRegistry()->GetEntities()->Copy())
+      if (each->GetEntityId() == "pet")
+        text += each->GetTransform()->IsChildOf(world.Find(20)->GetTransform()) ? "in it" : "outside";
+    return text;
+  };
+  world.templates->Add("empty", Text("empty", kSaved));
+  world.templates->Add("full", Text("full", kSaved) + Below(Text("pet", kInBag)));
+  for (const char* id : {"empty", "full"}) {
+    basket = id;
+    world.End();
+    std::filesystem::remove_all(rt::AppFolders::GetPersistentData() + "/appdata/simworld");
+    sleep();
+    const uint32_t box = world.Spawn("box", {7, 0, 0})->GetInstanceId();
+    EXPECT_TRUE(Put(20, box));
+    for (int day = 0; day < 2; ++day) {
+      sleep();
+      EXPECT_EQ(PlaceOf(20), In(box));
+      EXPECT_EQ(pets(), "in it") << day;
+    }
+    EXPECT_TRUE(EntityRelationship::RemoveFromParent(world.Find(21), true));
+    for (int day = 0; day < 2; ++day) {
+      sleep();
+      EXPECT_EQ(pets(), "outside") << day;
+    }
+  }
+}
+
 }  // namespace
 }  // namespace Kestrum::Nimbo::SimWorld::Test
