@@ -2,6 +2,7 @@
 #include <filesystem>
 
 #include "engine/files/AppFolders.h"
+#include "engine/physics/Collider.h"
 #include "saving/stowbin-hybrid/UnloadableUnionFormatter.h"
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityRegistry.h"
@@ -428,6 +429,31 @@ TEST_F(KeptToys, ComeAlongInTheirBasketThoughADataBagHoldsThem) {
       EXPECT_EQ(pets(), "outside") << day;
     }
   }
+}
+
+// The lowest of a tower is taken away, and the child leaves at once.
+TEST_F(KeptToys, DoNotStayInTheAir) {
+  world.templates->Add("brick", "object brick\n  BoxCollider\n    center: 0 0.5 0\n  RigidBody\n"
+                                "  Kestrum.Nimbo.SimWorld.SWEntity\n    _entityId: brick\n    entityConf:\n"
+                                "      persistenceConf: {mode: Normal}\n      _sections:\n"
+                                "        - !Kestrum.Nimbo.SimWorld.LifeLikeRigidbodyConf\n");
+  auto open = [&] {
+    Start({"room"});
+    const auto floor = rt::New<rt::SceneObject>("floor")->AddComponent<rt::BoxCollider>();
+    floor->SetCenter({0, -1, 0});
+    floor->SetSize({20, 2, 20});
+  };
+  open();
+  std::vector<uint32_t> tower;
+  for (int i = 0; i < 3; ++i) tower.push_back(world.Spawn("brick", {0, float(i), 0})->GetInstanceId());
+  world.loop.Pass(0.5);
+  EntityStateExtensions::GotoState(world.Find(tower[0]), EntityStates::Drag);
+  world.Find(tower[0])->GetTransform()->SetPosition({5, 0, 0});
+  EntityStateExtensions::GotoState(world.Find(tower[0]), EntityStates::Settle);
+  world.loop.Pass(0.1);
+  open();
+  world.loop.Pass(3);
+  for (int i : {1, 2}) EXPECT_NEAR(world.Find(tower[i])->GetTransform()->GetPosition().y, float(i - 1), 0.1f);
 }
 
 }  // namespace
