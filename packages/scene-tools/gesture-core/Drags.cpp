@@ -102,7 +102,7 @@ rt::Vector3 CanvasDrag::ScreenPointToWorld(rt::Vector3 point) {
 
 std::optional<rt::Vector3> CanvasDrag::FindWorldPoint(rt::Vector2 screenPoint) {
   if (!FindCanvas()) return std::nullopt;
-  return ScreenPointToWorld({screenPoint.x, screenPoint.y, 0});
+  return ScreenPointToWorld({screenPoint.x, screenPoint.y, WorldPointToScreen(GetTransform()->GetPosition()).z});
 }
 
 rt::Vector3 CanvasDrag::GetTarget(rt::Vector3 wanted) const {

@@ -76,8 +76,7 @@ class PointerDrag : public rt::Behaviour,
   Pointer _pointer;
 };
 
-// Drags an element in the plane of its canvas, which is an overlay or is seen by an orthographic camera. Only the locks
-// X and Y count.
+// Drags an element in the plane of its canvas. Only the locks X and Y count.
 class CanvasDrag : public PointerDrag {
   RT_OBJECT(CanvasDrag)
   // Until one is set, the canvas that the element lies on is used.

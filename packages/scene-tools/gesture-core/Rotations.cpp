@@ -65,10 +65,9 @@ void Turn::OnPaused(bool paused) {
 }
 
 void Turn::Release() {
-  const rt::Ref self(this);
   _followed.LetGo();
+  _isGliding = _isContinue && IsStepAccepted() && std::abs(_disAngle) > kGlideStartsAbove;
   RaiseDragEnd();
-  if (_isContinue && IsStepAccepted() && std::abs(_disAngle) > kGlideStartsAbove) _isGliding = true;
 }
 
 void Turn::EndLostPress() {
@@ -125,6 +124,7 @@ void Arc::Measure(const Marker& point1, const Marker& point2, const Marker& poin
   _minAngle = GetAngle360(center, start);
   _maxAngle = GetAngle360(center, end);
   _totalMoveAngle = WrapNegative(_maxAngle - _minAngle);
+  _controlAngle = KeepOnArc(GetAngle360(center, rt::RectTransform::Of(*GetSceneObject()).GetAnchoredPosition()));
 }
 
 float Arc::GetCurrentAngle(rt::Vector2 screenPoint) const {

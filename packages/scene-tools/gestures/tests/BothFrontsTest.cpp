@@ -210,6 +210,12 @@ BOTH_FRONTS(ElementsAreDraggedOnTheirCanvas) {
   Front::Drag2D(other, canvas)->SetPositionLimit(0, 137);
   Stroke({510, 260}, {990, 310});
   EXPECT_EQ(Where(other), "8 1 90");
+
+  camera->SetIsOrthographic(false), loop.Step();
+  auto third = AddElement({500, 250, 50, 50});
+  Front::Drag2D(third, canvas);
+  Stroke({510, 260}, {710, 310});
+  EXPECT_LT(rt::Distance(camera->WorldToScreenPoint(third->GetTransform()->GetPosition()).XY(), {700, 300}), 0.1f);
 }
 
 BOTH_FRONTS(ASwipeCompletesOncePastItsThreshold) {
@@ -295,9 +301,11 @@ BOTH_FRONTS(AKnobStaysOnItsArc) {
     rect->SetAnchoredPosition(Around(degrees, 100) - kMiddle);
     return rect;
   };
-  const auto start = at(300), middle = at(0), end = at(60), knob = at(0);
+  const auto start = at(300), middle = at(0), end = at(60), knob = at(20);
   auto arc = Front::Arc(knob, start, middle, end, nullptr, Note("down"), nullptr, Note("end"));
   auto isAt = [&](float degrees) { return rt::Distance(knob->GetPosition().XY(), Around(degrees, 100)) < 0.05f; };
+  Press(Around(20, 100)), Move(Around(30, 100)), Lift(), Take();
+  EXPECT_TRUE(isAt(30)) << "it begins where its author has put it";
   Front::OnProgress(arc, [&](float progress) { Hear(fmt::format("{:.2f}", progress)); });
   arc->SetProgress(0.25f);
   EXPECT_TRUE(isAt(330));
@@ -369,6 +377,9 @@ BOTH_FRONTS(FingersReachThroughATexture) {
   box->GetTransform()->SetPosition({88, 0, 0});
   Tap({450, 375});
   EXPECT_EQ(Take(), "") << "beside the picture";
+  box->GetTransform()->SetPosition({100, 0, 0});
+  picture->GetSceneObject()->SetActive(false), Tap({750, 375}), picture->GetSceneObject()->SetActive(true);
+  EXPECT_EQ(Take(), "") << "where the picture is hidden";
   rt::DestroyImmediate(box);
 
   box = AddBox({100, 0, 0});
@@ -442,8 +453,8 @@ BOTH_FRONTS(WhatMissesAReleaseBeginsAnew) {
 
   auto model = AddBox();
   Front::Spin(model, 6.0f, ::GestureCore::Spin::RotateDirection::左右);
-  Press(kMiddle), hideAndLift(model), Stroke({50, 450}, {250, 450});
-  EXPECT_EQ(AngleOf(model, &rt::Vector3::y), 0);
+  Press(kMiddle), Move({508, 250}), hideAndLift(model), Stroke({50, 450}, {250, 450});
+  EXPECT_NEAR(AngleOf(model, &rt::Vector3::y), -2.4, 0.01) << "nor does it glide on";
 }
 
 // All gestures stand on one object, and their n-th report destroys it on the spot.
