@@ -48,7 +48,7 @@ void LookAtTarget::OnDataModify() {
   if (!ShowsItsRotation(*Pivot))
     throw rt::InvalidOperationException("无法获取" + Pivot->GetSceneObject()->GetName() + "旋转信息,缩放不能为0");
   _objectToVirtual = GetObjectToVirtual().GetRotation();
-  _initRotation = Pivot->GetLocalRotation();
+  if (_shown != Pivot->GetLocalRotation()) _initRotation = Pivot->GetLocalRotation();
   _knowsRest = true;
   SetDelayFrame(_delayFrame);
 }
@@ -107,6 +107,7 @@ void LookAtTarget::Rotate(float deltaTime) {
   _delayBuffer.pop_front();
   _weight = rt::Clamp01(_weight + (_isStopping ? -deltaTime : deltaTime) / (_fadeInOutTime + 1e-6f));
   Pivot->SetLocalRotation(rt::Lerp(Pivot->GetLocalRotation(), _localRotation, _weight));
+  _shown = Pivot->GetLocalRotation();
   if (const auto goal = FindGoal(target)) _localRotation = Approach(*goal, _rotateSpeed * deltaTime);
   if (_weight == 0) SetEnabled(false);
 }

@@ -26,8 +26,7 @@ void VerletRopeSimulationMono::CreateRope(int length, rt::Vector3 startPosition)
 }
 
 void VerletRopeSimulationMono::Simulate(float deltaTime) {
-  const RopeSegment end = _ropeSegments.empty() ? RopeSegment() : _ropeSegments.back();
-  _ropeSegments.resize(std::max(_verletRope.segmentLength, 0), end);
+  FitLength();
   KeepMomentum();
   ApplyForces(deltaTime);
   if (_ropeSegments.empty()) return;
@@ -36,6 +35,17 @@ void VerletRopeSimulationMono::Simulate(float deltaTime) {
     KeepDistances();
   }
   for (int i = 0; _verletRope.isEnableCollision && i < _verletRope.collisionIterations; ++i) Collide();
+}
+
+// New points hang down from the end: in one place they would never part.
+void VerletRopeSimulationMono::FitLength() {
+  const size_t count = std::max(_verletRope.segmentLength, 0);
+  const rt::Vector3 piece{0, _verletRope.ropeSegLen, 0};
+  if (_ropeSegments.size() > count) _ropeSegments.resize(count);
+  while (_ropeSegments.size() < count) {
+    const RopeSegment end = _ropeSegments.empty() ? RopeSegment{piece, piece} : _ropeSegments.back();
+    _ropeSegments.push_back({end.posNow - piece, end.posOld - piece});
+  }
 }
 
 // The first point has none.

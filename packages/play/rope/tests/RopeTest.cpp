@@ -67,6 +67,11 @@ TEST_F(RopeTest, HangsAtItsLengthFollowsItsHookAndFallsWithoutIt) {
   loop.Pass(0.1);
   EXPECT_LT(Distance(rope->GetPosition(0), hook->GetPosition()), 0.01f);
   EXPECT_THROW(rope->GetAttachPoint(1), rt::ArgumentOutOfRangeException);
+  for (const int points : {60, 10, 30}) {
+    rope->segmentLength = points;
+    loop.Pass(5);
+    EXPECT_LT(Distance(rope->GetPosition(1), {0.1f, 5 - float(points - 1) * 0.12f, 0}), 0.4f) << points;
+  }
   rope->RemoveAttachPoint({hook});
   loop.Pass(1);
   EXPECT_LT(rope->GetPosition(0).y, 2);
@@ -213,6 +218,25 @@ TEST_F(RopeTest, LiesAroundABallIsSeenThereAndAllocatesNothing) {
   EXPECT_EQ(above(0), (rt::Color32{255, 0, 0, 255}));
   EXPECT_EQ(above(0.13f), (rt::Color32{255, 255, 255, 255}));
   EXPECT_EQ(above(-0.5f), (rt::Color32{0, 0, 0, 255}));
+}
+
+TEST_F(RopeTest, ARopeThatIsHiddenIsNotDrawnAlsoByAHolderElsewhere) {
+  LayOut({5, 5, 0}, {0.12f, 0, 0});
+  const auto line = rope->GetSceneObject()->AddComponent<VerletRopeLineDrawer>();
+  const auto tube = Draw<VerletRopeMeshDrawer>();
+  line->rope = rope;
+  line->holder = rt::New<rt::SceneObject>("holder");
+  const auto isDrawn = [&] {
+    loop.Step();
+    return std::pair(!line->holder->GetComponent<rt::LineRenderer>()->positions.empty(),
+                     tube->GetComponent<rt::MeshFilter>()->mesh->GetVertexCount() > 0);
+  };
+  for (const bool isShown : {true, false, true}) {
+    rope->GetSceneObject()->SetActive(isShown);
+    EXPECT_EQ(isDrawn(), std::pair(isShown, isShown));
+  }
+  rope->GetSceneObject()->DestroyImmediate();
+  EXPECT_EQ(isDrawn(), std::pair(false, false));
 }
 
 TEST_F(RopeTest, TheLineHasAsManyPointsAsTheRopeAlsoAfterItGrewOrShrank) {

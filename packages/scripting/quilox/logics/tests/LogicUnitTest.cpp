@@ -263,7 +263,7 @@ TEST_F(LogicUnitTest, TheRunnerTicksEachInItsPhase) {
   rt::Time::SetPhysicsStep(0.125);
   Heard();
   EXPECT_EQ(Frames(1), "step step x y z late");
-  EXPECT_EQ(says["step"]->lastTime, TimeSession(1, 1, 0.125, 0.25));
+  EXPECT_EQ(says["step"]->lastTime, TimeSession(1, 1, 0.125, 0.125));
   EXPECT_EQ(says["x"]->lastTime, TimeSession(1, 1, 0.25, 0.25));
 
   // Whoever stands behind a removed unit keeps its turn.
@@ -308,6 +308,24 @@ TEST_F(LogicUnitTest, AUnitGoesByItsWatchOnceItHasOne) {
   TimeCtrl::GetWatch("Battle", "hero", true)->timeScale = 2;
   Frames(1);
   EXPECT_EQ(say->lastTime, TimeSession(1, 2, 0.25, 0.5));
+}
+
+TEST_F(LogicUnitTest, RealTimePassesAlikeInEveryPhase) {
+  for (LogicUnitTickMode mode : {LogicUnitTickMode::PerFrame, LogicUnitTickMode::PhysicsStep}) {
+    auto say = New<IN_Say>("a", 9999);
+    auto unit = OneLine(say);
+    unit->SetTickMode(mode);
+    unit->Run();
+    float passed = 0;
+    say->onEvaluate = [&, raw = say.Get()] { passed += raw->lastTime.GetUnscaledDeltaTime(); };
+    rt::Time::SetTimeScale(0.5f);
+    for (double rate : {10, 30, 120}) Frames(int(rate), 1 / rate);
+    EXPECT_NEAR(passed, 3, 0.05) << rt::EnumName(mode);
+    // The app comes back after ten minutes.
+    Frames(1, 600);
+    EXPECT_LT(passed, 5) << rt::EnumName(mode);
+    say->onEvaluate = nullptr;
+  }
 }
 
 TEST_F(LogicUnitTest, ABehaviourPreparesItselfOnceEvenIfThatFails) {
