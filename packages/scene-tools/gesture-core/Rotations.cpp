@@ -149,10 +149,9 @@ void Arc::OnDrag(const Pointer& pointer) {
 }
 
 float Arc::KeepOnArc(float angle) const {
-  if (_minAngle <= _maxAngle) return std::clamp(angle, _minAngle, _maxAngle);
-  // The arc passes 0 degrees.
-  if ((angle >= _minAngle && angle <= 360) || (angle >= 0 && angle <= _maxAngle)) return angle;
-  return std::abs(angle - _minAngle) < std::abs(angle - _maxAngle) ? _minAngle : _maxAngle;
+  const float fromStart = WrapNegative(angle - _minAngle), beyondEnd = fromStart - _totalMoveAngle;
+  if (beyondEnd <= 0) return angle;
+  return beyondEnd <= 360 - fromStart ? _maxAngle : _minAngle;
 }
 
 void Arc::UpdatePosition(float addAngle) {

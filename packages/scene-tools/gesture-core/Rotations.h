@@ -130,6 +130,7 @@ class Arc : public rt::Behaviour,
   Direction _direction = Direction::无;
 
  private:
+  // Returns the angle, or that of the nearer end where it is not on the arc.
   float KeepOnArc(float angle) const;
   void Place();
 

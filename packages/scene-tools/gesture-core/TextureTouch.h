@@ -143,7 +143,9 @@ class TextureDragOf : public Base {
     PlaceAt(object, LockAxes(_limitShaft, object.GetPosition(), _offset ? *point : *point + _initOffset));
     if (!_limit.IsOn()) return;
     const rt::Ref<rt::Camera>& camera = this->GetTextureCamera();
-    PlaceAt(object, camera->ScreenToWorldPoint(_limit.Clamp(camera->WorldToScreenPoint(object.GetPosition()), camera)));
+    const rt::Vector3 present = object.GetPosition();
+    const rt::Vector3 allowed = _limit.Clamp(camera->WorldToScreenPoint(present), camera);
+    PlaceAt(object, MoveOnPlane(present, _plane.normal, _limitShaft, allowed, *camera));
   }
 
   bool _isUpdatePosition = true;

@@ -58,7 +58,7 @@ void QMRTPropertyTween::PreStart() {
 }
 
 bool QMRTPropertyTween::IsAdvancing() const {
-  return (_frames == Frames::Playing ? isTweenerPlaying : QMRTTweenBase::IsAdvancing()) && HasTarget();
+  return _frames == Frames::Playing ? isTweenerPlaying : QMRTTweenBase::IsAdvancing();
 }
 
 void QMRTPropertyTween::UpdateTweener() {

@@ -10,7 +10,7 @@
 // The kinds of tweens. Those of a single number use x, those of two x and y.
 namespace QMRT::Tween {
 
-// A tween of one property. It stands still while its target is missing.
+// A tween of one property. While its target is missing it writes nothing, and still comes to its end.
 class QMRTPropertyTween : public QMRTTweenBase {
   RT_OBJECT(QMRTPropertyTween)
   void UpdateTweener() override;
@@ -104,7 +104,7 @@ class QMRTTweenLayoutElement : public QMRTPropertyTween {
   void Write() override;
 };
 
-// A tween of the camera on its own object.
+// A tween of the camera on its own object. It stands still while that is missing.
 class QMRTCameraTween : public QMRTPropertyTween {
   RT_OBJECT(QMRTCameraTween)
   QMRTCameraTween() : QMRTPropertyTween(Frames::Playing) {}
@@ -113,6 +113,7 @@ class QMRTCameraTween : public QMRTPropertyTween {
  protected:
   void OnCreated() override;
   bool HasTarget() const override { return bool(targetCamera); }
+  bool IsAdvancing() const override { return QMRTPropertyTween::IsAdvancing() && targetCamera; }
 };
 
 class QMRTTweenCameraFieldOfView : public QMRTCameraTween {

@@ -115,6 +115,21 @@ BOTH_FRONTS(AxesAreLockedByName) {
   }
 }
 
+BOTH_FRONTS(AToyStaysOnItsFloorAlsoAtTheScreensEdge) {
+  camera->SetIsOrthographic(false);
+  camera->GetTransform()->SetPositionAndRotation({0, 10, -10}, rt::Quaternion::Euler(45, 0, 0));
+  for (rt::Vector3 normal : {rt::Vector3::Up(), rt::Vector3()}) {
+    auto toy = AddBox();
+    Front::Drag3D(toy, camera)->SetPositionLimit(0, 0, 308)->SetAxisLimit(LimitShaft::Y, normal);
+    Press(kMiddle), Move({520, 490});
+    EXPECT_EQ(toy->GetTransform()->GetPosition().y, 0);
+    if (normal != rt::Vector3()) EXPECT_NEAR(camera->WorldToScreenPoint(toy->GetTransform()->GetPosition()).y, 300, 1);
+    Move(kMiddle), Lift();
+    EXPECT_EQ(Where(toy), "0 0 0");
+    rt::DestroyImmediate(toy);
+  }
+}
+
 BOTH_FRONTS(AnInterruptedDragEndsOnce) {
   auto box = AddBox();
   auto drag = Front::Drag3D(box, camera, nullptr, nullptr, Note("end"));
@@ -211,11 +226,13 @@ BOTH_FRONTS(ElementsAreDraggedOnTheirCanvas) {
   Stroke({510, 260}, {990, 310});
   EXPECT_EQ(Where(other), "8 1 90");
 
+  // By the canvas on which the element lies, and seen in perspective.
   camera->SetIsOrthographic(false), loop.Step();
   auto third = AddElement({500, 250, 50, 50});
-  Front::Drag2D(third, canvas);
-  Stroke({510, 260}, {710, 310});
-  EXPECT_LT(rt::Distance(camera->WorldToScreenPoint(third->GetTransform()->GetPosition()).XY(), {700, 300}), 0.1f);
+  const auto unit = camera->WorldToScreenPoint({1, 0, 90}).x - 500;
+  Front::Drag2D(third, nullptr)->SetAreaLimit(AddBox({0, 0, 99}, {200, 200, 1}));
+  Stroke({510, 260}, {510 + 4 * unit, 260});
+  EXPECT_EQ(Where(third), "4 0 90");
 }
 
 BOTH_FRONTS(ASwipeCompletesOncePastItsThreshold) {
@@ -326,7 +343,9 @@ BOTH_FRONTS(AKnobStaysOnItsArc) {
   EXPECT_TRUE(isAt(30)) << "a second finger moves nothing";
   arc->SetProgress(0), Take();
 
-  arc->Init(middle, end, at(180), nullptr)->UpdatePosition(50);
+  arc->Init(middle, end, at(180), nullptr)->SetProgress(0)->UpdatePosition(-5);
+  EXPECT_TRUE(isAt(0)) << "pulled beyond its start";
+  arc->UpdatePosition(185);
   EXPECT_TRUE(isAt(180));
   arc->Init(start, start, end, nullptr)->SetProgress(0.5f)->UpdatePosition(10);
   EXPECT_EQ(TakeLog().size(), 1u);

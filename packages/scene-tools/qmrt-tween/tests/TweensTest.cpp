@@ -139,6 +139,18 @@ TEST_F(TweensTest, TheEndMayDestroyTheTweenOrItsObjectAlsoWithoutDuration) {
   EXPECT_EQ(Frames(2), (Floats{0, -1}));
 }
 
+TEST_F(TweensTest, TheEndComesAlsoWhenTheTargetHasGone) {
+  const auto tween = Add<QMRTTweenPosition>();
+  tween->targetTransform = New<rt::SceneObject>()->GetTransform();
+  int ends = 0;
+  tween->InitWithEndEvent(
+      {}, {4, 0, 0}, 1, 0, [&] { ++ends; }, true);
+  Frames(2);
+  rt::DestroyImmediate(tween->targetTransform->GetSceneObject());
+  Frames(5);
+  EXPECT_EQ(ends, 1);
+}
+
 TEST_F(TweensTest, EachKindWritesItsPropertyAndRestsWithoutTarget) {
   const auto showAll = [&] {
     ShowHalfway<QMRTTweenUIAnchoredPosition>();
@@ -217,6 +229,12 @@ TEST_F(TweensTest, ARibbonFacesTheCameraAndIsRevealedInWholeTriangles) {
   to->SetPosition({4, 0, 0});
   line->lineSegmentCount = 2;
   line->referenceCamera = New<rt::SceneObject>()->GetTransform();
+  const auto room = New<rt::SceneObject>()->GetTransform();
+  room->SetLocalScale({2, 2, 2});
+  box->GetTransform()->SetParent(room, false);
+  line->InitWithRespectToXYPlane();
+  EXPECT_EQ(mesh->GetVertices()[4], (Vector3{2, 0.25f, 0})) << "at its path also in a larger room";
+  box->GetTransform()->SetParent(nullptr, false);
   for (float y : {0.5f, -0.5f}) {
     line->referenceCamera->SetPosition({0, 0, -y});
     line->InitWithRespectToXYPlane();

@@ -152,6 +152,16 @@ TEST_F(TracksTest, AClipThatASlowFrameRunsThroughLeavesItsEnd) {
   }
 }
 
+TEST_F(TracksTest, TheNextClipLeavesAloneWhatItDoesNotAnimate) {
+  const std::string go = "_updateRotation: false _updateScale: false _endValue: {position: (8 0 0)}" + linear;
+  const std::string grow = "_updateRotation: false _updatePosition: false _endValue: {localScale: (4 4 4)}";
+  Direct(place,
+         Track("TransformInfo", Clip("TransformInfo", "duration: 0.8", "template: {" + go + "}") +
+                                    Clip("TransformInfo", "start: 0.8 duration: 1", "template: {" + grow + "}")));
+  EXPECT_EQ(Xs(8), "2.5 5 7.5 8 8 8 8 8");
+  EXPECT_EQ(place->GetLocalScale().x, 4);
+}
+
 TEST_F(TracksTest, ClipsLoopEaseAndBlendAsTheySay) {
   const std::pair<std::string, const char*> cases[] = {
       {Slide(""), "1.25 4 6.75 8 8"},

@@ -110,7 +110,8 @@ void IN_ConvMotionVectorAdvance::DoGoto(float normalizedTime) {
 
 std::optional<IN_ConvMotionVectorAdvance::Shortcut> IN_ConvMotionVectorAdvance::FindShortcut() const {
   if (!_motionVec || _motionVec->GetState() != InstructionState::Evaluating) return std::nullopt;
-  if (_motionVec->method == AlongCurve || !rt::Is<Vector3Ref>(_motionVec->result)) return std::nullopt;
+  if (_motionVec->method == AlongCurve || _motionVec->LeavesTrace()) return std::nullopt;
+  if (!rt::Is<Vector3Ref>(_motionVec->result)) return std::nullopt;
   Shortcut found{_motionVec->GetStart(), ConstantIn<rt::Vector3>(_motionVec->to),
                  ConstantIn<bool>(_motionVec->animateAll), ConstantIn<rt::Ref<IEaseEvaluator>>(_motionVec->ease),
                  rt::Cast<IReferenceTypeOf<rt::Vector3>>(_motionVec->result->GetRefType())};

@@ -121,7 +121,7 @@ TEST_F(LogicUnitTest, TheSettingsSayWhenAndHowItPlays) {
   // On loading; in a frame; on being disabled and enabled; in another frame.
   for (const Case& each :
        {Case{"restartOnPlay: true", "", "a|a b|a|a b"}, Case{"stopOnDisable: true", "", "a|a b|a|a b"},
-        Case{"playOnEnable: false\n    playOnStart: true", "", "|a a b||"},
+        Case{"playOnEnable: false\n    playOnStart: true", "", "|a a b|b|b c"},
         Case{"", "playMode: Parallel", "a b c|a b|b|"}, Case{"", "_tickMode: 3", "a||a b|"}}) {
     auto door = Load(Door(each.container, each.unit));
     std::string said = Heard() + "|";

@@ -110,6 +110,12 @@ TEST_F(ScriptTest, AMotionInALineLoopsWithoutAGapAndIsPutBackWhenDisabled) {
   Frames(1);
   rt::DestroyImmediate(object);
   EXPECT_EQ(Heard(), "") << "what it moved may be gone as well";
+
+  object = Load(
+      "object Fan\n  Quillfox.OneLineLogicContainer\n    playOnEnable: false\n"
+      "    _logicUnit: {instruction: !script.IN_Span {}}\n");
+  object->SetActive(false);
+  EXPECT_EQ(Heard(), "") << "it has not moved yet";
 }
 
 class RunnerTest : public ScriptTest {
@@ -742,6 +748,15 @@ TEST_F(MachineTest, TheFirstTrueConditionLeadsOnOnce) {
   Machine(When("fromStateId: b toStateId: c", always) + When("fromStateId: \"*ANY*\" toStateId: b", always));
   Watch(8);
   EXPECT_EQ(machine->GetTransitionLogs(), (std::vector{0, 1, 0, 1, 0}));
+}
+
+TEST_F(MachineTest, AStateThatLeadsToItselfIsEnteredOnceAtATime) {
+  for (auto [method, first] : {std::pair{"Weak", "inA "}, {"Strong", ""}}) {
+    Machine(When(fmt::format("fromStateId: \"*ANY*\" toStateId: a anyIncludeSelf: true transitionMethod: {}", method),
+                 "!script.Fuse"),
+            Say("inA", "waits: 1"));
+    EXPECT_EQ(Watch(5), first + std::string("inA x>a|x y>a|y inA>a|inA>a|x>a")) << method;
+  }
 }
 
 TEST_F(MachineTest, AForcedConditionCutsShortTheWayToItsOwnTarget) {
