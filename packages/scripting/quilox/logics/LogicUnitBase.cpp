@@ -135,7 +135,9 @@ inline void LogicUnitBase::TickOnce(const TimeSession& session) {
 void LogicUnitBase::NoteTickMemory(TickMemory& memory) const { memory.Add(*this, _state, _isTicking); }
 
 void LogicUnitBase::EndPass(bool loop, bool evaluateNow) {
-  if (loop && _state != Running && _state != ErrorEncountered) return;
+  // A loop that breaks in the very tick in which it begins would do so in each frame, with a report every time.
+  const bool goesOn = _state == Running || (_state == ErrorEncountered && evaluateNow);
+  if (loop && !goesOn) return;
   Stop();
   if (loop) Start(evaluateNow);
 }

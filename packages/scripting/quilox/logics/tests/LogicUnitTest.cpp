@@ -207,6 +207,22 @@ TEST_F(LogicUnitTest, ALoopOfInstantsMakesOnePassInATick) {
   }
 }
 
+TEST_F(LogicUnitTest, ALoopThatBreaksAtItsStartWaitsForTheNextRun) {
+  for (bool isOneLine : {true, false}) {
+    auto say = New<IN_Say>("a", 1);
+    Ref<LogicUnitBase> unit = isOneLine ? Ref<LogicUnitBase>(OneLine(say, true)) : Simple({say}, true);
+    unit->Run();
+    say->throws = true;
+    Heard();
+    EXPECT_EQ(Frames(3), isOneLine ? "a a||" : "a||");
+    say->throws = false;
+    unit->Run();
+    EXPECT_EQ(Heard(), "a");
+    EXPECT_EQ(unit->GetState(), Running);
+    unit->Stop();
+  }
+}
+
 TEST_F(LogicUnitTest, SurvivesEveryCommandFromInsideItself) {
   using Command = std::function<void(LogicUnitBase&)>;
   const std::pair<Command, std::optional<LogicUnitState>> commands[] = {

@@ -230,6 +230,12 @@ TEST_F(RadioTest, ComponentsSendAndHearThroughAuthoredEvents) {
   mouth->affectAxisZ = false;
   mouth->EmitDataFloat();
   EXPECT_EQ(Heard(), "2.5");
+
+  auto relay = ear->GetComponent<MonoRadioEmitter>();
+  relay->channelName = "door";
+  relay->range = 1;
+  relay->EmitDataFloat();
+  EXPECT_EQ(Heard(), "0") << "it had no range at first";
 }
 
 TEST_F(RadioTest, AFloatIsWrittenIntoAnotherObjectOnlyWithinRange) {
