@@ -147,7 +147,9 @@ void QMRTTweenBase::OnCreated() {
 
 void QMRTTweenBase::OnStarted() {
   PreStart();
+  const float time = accumulatedTime;  // a play may have begun already, with or without the delay
   Init();
+  accumulatedTime = time;
   if (autoPlay) isTweenerPlaying = true;
 }
 

@@ -162,6 +162,17 @@ TEST_F(TweensTest, TheEndMayDestroyTheTweenOrItsObjectAlsoWithoutDuration) {
   EXPECT_EQ(Frames(2), (Floats{0, -1}));
 }
 
+TEST_F(TweensTest, PlaySkipsTheDelayAlsoBeforeTheStart) {
+  const auto tween = box->AddComponent<QMRTTweenPosition>();
+  tween->toValue = {4, 0, 0};
+  tween->startDelay = 0.5f;
+  tween->Play();
+  EXPECT_EQ(Frames(3), (Floats{0, 1, 2}));
+  rt::DestroyImmediate(tween);
+  box->AddComponent<QMRTTweenPosition>()->Init({8, 0, 0}, {4, 0, 0}, 1, 0.5f, true);
+  EXPECT_EQ(Frames(4), (Floats{2, 8, 8, 7}));
+}
+
 TEST_F(TweensTest, TheEndComesAlsoWhenTheTargetHasGone) {
   const auto tween = Add<QMRTTweenPosition>();
   tween->targetTransform = New<rt::SceneObject>()->GetTransform();
