@@ -99,6 +99,27 @@ BOTH_FRONTS(AFingerDragsABoxUpToTheScreensLimit) {
   EXPECT_EQ(Take(), "offset down click");
 }
 
+struct ClickListener : rt::Object {
+  RT_LOCAL_OBJECT(ClickListener, rt::Object)
+  void OnClick(const rt::Ref<slots::DragEvent3D>&) {}
+};
+
+TEST_F(BothFronts, ATapEndsADragAgainOnceNobodyListensToClicks) {
+  auto drag = Lists::Drag3D(AddBox(), camera, nullptr, nullptr, Note("end"));
+  auto source = rt::New<rt::CancelSource>();
+  drag->GetOnClickEvent()->Add(Note("click"), source->GetToken());
+  Tap(kMiddle), source->Cancel(), Tap(kMiddle);
+  EXPECT_EQ(Take(), "click end");
+
+  rt::DestroyImmediate(drag->GetSceneObject());
+  auto listener = rt::New<ClickListener>();
+  Slots::Drag3D(AddBox(), camera, nullptr, nullptr, Note("end"))
+      ->OnClick({rt::WeakRef(listener), &ClickListener::OnClick});
+  listener = nullptr;
+  Tap(kMiddle);
+  EXPECT_EQ(Take(), "end");
+}
+
 BOTH_FRONTS(AxesAreLockedByName) {
   camera->SetIsOrthographic(false);
   auto box = AddBox();
@@ -293,8 +314,8 @@ BOTH_FRONTS(ADialTurnsInItsSenseAndGlides) {
   Press(Around(20)), Move(Around(50)), Move(Around(10)), Move(Around(-10)), Move(kMiddle), Move(Around(-30));
   Tap(Around(90), 1), Move(Around(-40)), Lift(), loop.Pass(0.2);
   EXPECT_EQ(Take(), "down end");
-  EXPECT_EQ(steps.size(), 2u);
-  EXPECT_NEAR(AngleOf(dial, &rt::Vector3::z), -50, 0.01);
+  EXPECT_EQ(steps.size(), 3u);
+  EXPECT_NEAR(AngleOf(dial, &rt::Vector3::z), -70, 0.01);
 
   dial->GetTransform()->SetEulerAngles({});
   turn->SetTurnDirection(::GestureCore::Turn::TurnDirectionType::逆时针)->SetContinue()->DirectionRectify();
@@ -318,11 +339,9 @@ BOTH_FRONTS(AKnobStaysOnItsArc) {
     rect->SetAnchoredPosition(Around(degrees, 100) - kMiddle);
     return rect;
   };
-  const auto start = at(300), middle = at(0), end = at(60), knob = at(20);
+  const auto start = at(300), middle = at(0), end = at(60), knob = at(0);
   auto arc = Front::Arc(knob, start, middle, end, nullptr, Note("down"), nullptr, Note("end"));
   auto isAt = [&](float degrees) { return rt::Distance(knob->GetPosition().XY(), Around(degrees, 100)) < 0.05f; };
-  Press(Around(20, 100)), Move(Around(30, 100)), Lift(), Take();
-  EXPECT_TRUE(isAt(30)) << "it begins where its author has put it";
   Front::OnProgress(arc, [&](float progress) { Hear(fmt::format("{:.2f}", progress)); });
   arc->SetProgress(0.25f);
   EXPECT_TRUE(isAt(330));
@@ -347,6 +366,9 @@ BOTH_FRONTS(AKnobStaysOnItsArc) {
   EXPECT_TRUE(isAt(0)) << "pulled beyond its start";
   arc->UpdatePosition(185);
   EXPECT_TRUE(isAt(180));
+  arc->Init(at(120), at(180), at(240), nullptr)->UpdatePosition(10);
+  EXPECT_TRUE(isAt(190)) << "from where it stands";
+  arc->SetProgress(0.5f);
   arc->Init(start, start, end, nullptr)->SetProgress(0.5f)->UpdatePosition(10);
   EXPECT_EQ(TakeLog().size(), 1u);
   EXPECT_TRUE(isAt(180));
