@@ -31,11 +31,6 @@ void WaterController::OnEnabled() {
   if (!_isStopped) ContinuePourWater();
 }
 
-void WaterController::OnFrame() {
-  for (size_t i = 0; i < waterList.size(); ++i)
-    if (rt::Ref<Water> water = waterList[i]; water && water->GetActive()) water->UpdateLifeTime();
-}
-
 void WaterController::OnDestroyed() {
   _pourIEnumerator = nullptr;  // It holds the controller.
   _pouring = nullptr;

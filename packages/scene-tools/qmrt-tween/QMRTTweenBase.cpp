@@ -125,10 +125,9 @@ void QMRTTweenBase::BurstTweenBasedOnTime(float time) {
 void QMRTTweenBase::CalculateCurrentValue() {
   if (accumulatedTime < startDelay) return;
   if (accumulatedTime - startDelay > duration) EndRun();
-  const Vector3 value{GetValueBasedOnAnimationCurve(animationXCurve, diffValue.x, fromValue.x),
-                      GetValueBasedOnAnimationCurve(animationYCurve, diffValue.y, fromValue.y),
-                      GetValueBasedOnAnimationCurve(animationZCurve, diffValue.z, fromValue.z)};
-  currentValue = ignoreTimeScale ? value : value * rt::Time::GetTimeScale();
+  currentValue = {GetValueBasedOnAnimationCurve(animationXCurve, diffValue.x, fromValue.x),
+                  GetValueBasedOnAnimationCurve(animationYCurve, diffValue.y, fromValue.y),
+                  GetValueBasedOnAnimationCurve(animationZCurve, diffValue.z, fromValue.z)};
   PostCurrentValueCalculation();
 }
 

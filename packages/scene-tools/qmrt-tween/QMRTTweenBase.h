@@ -25,7 +25,7 @@ class QMRTTweenBase : public rt::Behaviour {
   rt::AnimationCurve animationXCurve = Ramp(), animationYCurve = Ramp(), animationZCurve = Ramp();
   TweenerStyle style = TweenerStyle::Once;
   float startDelay = 0, duration = 1;
-  // When this is false, the value is multiplied by the time scale. The tween's time is scaled either way.
+  // Kept with the content that has it. The tween's time is scaled either way.
   bool ignoreTimeScale = true;
   // Raised when a run of the style Once ends, before its last value is written.
   rt::Ref<rt::AuthoredEvent<>> tweenEndEvent = rt::New<rt::AuthoredEvent<>>();
@@ -75,6 +75,8 @@ class QMRTTweenBase : public rt::Behaviour {
   static void GenerateRandomCurve(rt::AnimationCurve& curve, int slices);
   virtual void CalculateCurrentValue();
   virtual void PostCurrentValueCalculation() {}
+  // Does the work of all Init with values.
+  virtual void SetUp(rt::Vector3 start, rt::Vector3 end, float time, float delay, bool play);
   virtual float GetValueBasedOnAnimationCurve(const rt::AnimationCurve& curve, float diffValue, float fromValue);
   // Tells whether this frame moves the tween on.
   virtual bool IsAdvancing() const { return isTweenerPlaying || playingFramesNumber > 0; }
@@ -84,7 +86,6 @@ class QMRTTweenBase : public rt::Behaviour {
   void OnFrame() override;
 
  private:
-  void SetUp(rt::Vector3 start, rt::Vector3 end, float time, float delay, bool play);
   void Begin(bool reverse, float time);
   void EndRun();
   void RemoveObject();

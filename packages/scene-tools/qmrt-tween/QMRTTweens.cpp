@@ -141,6 +141,12 @@ void QMRTTweenMaterialColorAlpha::OnCreated() {
   if (HasTarget()) materialColor = meshRenderer->GetMaterial()->GetColor();
 }
 
+void QMRTTweenMaterialColorAlpha::SetUp(Vector3 start, Vector3 end, float time, float delay, bool play) {
+  alphaFromValue = start.x;
+  alphaToValue = end.x;
+  QMRTPropertyTween::SetUp(start, end, time, delay, play);
+}
+
 void QMRTTweenMaterialColorAlpha::PreStart() {
   fromValue.x = alphaFromValue;
   toValue.x = alphaToValue;
@@ -252,7 +258,11 @@ void QMRTTweenEmpty::PreStart() {
 void QMRTTweenEmpty::UpdateTweener() {
   if (accumulatedTime < startDelay) return;
   const Handle self(this);
-  while (!targetEventList.empty() && GetCurrentPercentage() > targetEventList.front().targetPercentage) {
+  const auto isDue = [&] {
+    const float progress = GetCurrentPercentage();
+    return !targetEventList.empty() && (progress == 1 || progress > targetEventList.front().targetPercentage);
+  };
+  while (isDue()) {
     // It leaves the list for the call, which may replace the list or come back here.
     const QMRTTweenEmptyEvent due = targetEventList.front();
     targetEventList.erase(targetEventList.begin());

@@ -4,6 +4,7 @@
 #include "engine/assets/TextAsset.h"
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
+#include "engine/core/text/Text.h"
 #include "foundation/ksjson/KSJson.h"
 
 namespace Kestrum::Nimbo::SimpleAnim {
@@ -53,7 +54,7 @@ void SimpleAnimationDatabase::Load(std::string_view jsonData, const std::string&
 
 void SimpleAnimationDatabase::Load(std::span<const uint8_t> bytes, const std::string& groupName,
                                    LoadStrategy strategy) {
-  Load(std::string(bytes.begin(), bytes.end()), groupName, strategy);
+  Load(rt::DecodeText(bytes), groupName, strategy);
 }
 
 rt::Ref<SimpleAnimationData> SimpleAnimationDatabase::Find(const std::string& animationName,

@@ -23,11 +23,12 @@ class SnapshotBehaviour : public TweenBehaviour {
   bool GetIsInitStartLocation() const { return _isInitStartLocation; }
   void SetIsInitStartLocation(bool value) { _isInitStartLocation = value; }
 
-  // Takes the start from the bound object, where that is asked for and has not been done.
-  void InitStartLocation(const rt::Component& binding) {
-    if (_useStartLocation || std::exchange(_isInitStartLocation, true)) return;
+  // Takes the start from the bound object, where that is asked for and has not been done. Returns whether it has.
+  bool InitStartLocation(const rt::Component& binding) {
+    if (_useStartLocation || std::exchange(_isInitStartLocation, true)) return false;
     _startValue = rt::New<Information>();
     _startValue->Capture(binding.GetSceneObject());
+    return true;
   }
 
  private:

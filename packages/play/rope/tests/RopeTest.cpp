@@ -53,8 +53,10 @@ TEST_F(RopeTest, ComesAlongWhenItsHookIsMovedWhileItIsHidden) {
   loop.Pass(0.2);
   rope->GetSceneObject()->SetActive(false);
   hook->SetPosition({100, 5, 0});
+  rope->segmentLength = 40;
   rope->GetSceneObject()->SetActive(true);
-  for (int frame = 0; frame < 5; ++frame, loop.Step()) EXPECT_NEAR(rope->GetPosition(1).x, 100, 0.1f) << frame;
+  for (int frame = 0; frame < 5; ++frame, loop.Step())
+    EXPECT_LT(Distance(rope->GetPosition(1), {100, 5 - 39 * 0.12f, 0}), 0.1f) << frame;
 }
 
 TEST_F(RopeTest, HangsAtItsLengthFollowsItsHookAndFallsWithoutIt) {
@@ -75,6 +77,18 @@ TEST_F(RopeTest, HangsAtItsLengthFollowsItsHookAndFallsWithoutIt) {
   rope->RemoveAttachPoint({hook});
   loop.Pass(1);
   EXPECT_LT(rope->GetPosition(0).y, 2);
+}
+
+TEST_F(RopeTest, UnfoldsAfterItsHookWentStraightUpOrDownOrItGotShorter) {
+  const auto hook = At({0, 5, 0});
+  rope->AddAttachPoint({hook});
+  rope->CreateRope(30, {0, 5, 0});
+  for (const auto& [way, piece] : {std::pair(-4.0f, 0.12f), {4, 0.12f}, {0, 0.06f}}) {
+    hook->Translate({0, way, 0});
+    rope->ropeSegLen = piece;
+    loop.Pass(12);
+    EXPECT_NEAR(hook->GetPosition().y - rope->GetPosition(1).y, 29 * piece, 0.1f) << way;
+  }
 }
 
 TEST_F(RopeTest, SharesOfItsLengthNamePoints) {

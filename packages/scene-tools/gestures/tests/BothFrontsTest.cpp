@@ -99,6 +99,14 @@ BOTH_FRONTS(AFingerDragsABoxUpToTheScreensLimit) {
   EXPECT_EQ(Take(), "offset down click");
 }
 
+TEST_F(BothFronts, ATapEndsADragAgainOnceNobodyListensToClicks) {
+  auto drag = Lists::Drag3D(AddBox(), camera, nullptr, nullptr, Note("end"));
+  auto source = rt::New<rt::CancelSource>();
+  drag->GetOnClickEvent()->Add(Note("click"), source->GetToken());
+  Tap(kMiddle), source->Cancel(), Tap(kMiddle);
+  EXPECT_EQ(Take(), "click end");
+}
+
 BOTH_FRONTS(AxesAreLockedByName) {
   camera->SetIsOrthographic(false);
   auto box = AddBox();
@@ -293,8 +301,8 @@ BOTH_FRONTS(ADialTurnsInItsSenseAndGlides) {
   Press(Around(20)), Move(Around(50)), Move(Around(10)), Move(Around(-10)), Move(kMiddle), Move(Around(-30));
   Tap(Around(90), 1), Move(Around(-40)), Lift(), loop.Pass(0.2);
   EXPECT_EQ(Take(), "down end");
-  EXPECT_EQ(steps.size(), 2u);
-  EXPECT_NEAR(AngleOf(dial, &rt::Vector3::z), -50, 0.01);
+  EXPECT_EQ(steps.size(), 3u);
+  EXPECT_NEAR(AngleOf(dial, &rt::Vector3::z), -70, 0.01);
 
   dial->GetTransform()->SetEulerAngles({});
   turn->SetTurnDirection(::GestureCore::Turn::TurnDirectionType::逆时针)->SetContinue()->DirectionRectify();

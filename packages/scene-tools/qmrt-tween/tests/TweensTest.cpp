@@ -115,6 +115,26 @@ TEST_F(TweensTest, ATweenThatWasCopiedHiddenOrCutOffInTheMiddleStillGoesAllItsWa
   EXPECT_EQ(Frames(6).back(), 11) << "four from where the copy began";
 }
 
+TEST_F(TweensTest, AStoppedClockLeavesTheValueAlone) {
+  const auto tween = Add<QMRTTweenPosition>();
+  tween->ignoreTimeScale = false;
+  tween->Init({4, 0, 0}, {8, 0, 0}, 1, 0, true);
+  EXPECT_EQ(Frames(3), (Floats{4, 5, 6}));
+  rt::Time::SetTimeScale(0);
+  EXPECT_EQ(Frames(2), (Floats{7, 7}));
+  rt::Time::SetTimeScale(1);
+}
+
+TEST_F(TweensTest, AMaterialFadesByTheValuesOfItsInitAlsoBeforeTheStart) {
+  const auto renderer = box->AddComponent<rt::MeshRenderer>();
+  renderer->SetMaterial(New<rt::Material>(rt::Shader::Find("Sprites/Default")));
+  box->AddComponent<QMRTTweenMaterialColorAlpha>()->Init({1, 0, 0}, {0, 0, 0}, 1, 0, true);
+  for (float alpha : {1.f, 0.75f, 0.5f}) {
+    Frames(1);
+    EXPECT_EQ(renderer->GetMaterial()->GetColor().a, alpha);
+  }
+}
+
 TEST_F(TweensTest, AColourTweenIsTurnedRoundWithItsAlpha) {
   auto image = box->AddComponent<rt::UIImage>();
   auto tween = Add<QMRTTweenColor>();
@@ -194,7 +214,7 @@ TEST_F(TweensTest, ATimelineCallsInOrderAndRepeatsWhatFailed) {
     };
   };
   Add<QMRTTweenEmpty>()->Init(1, 0, {{0.5f, note('b')}, {1, note('x')}, {0.25f, note('a')}, {0.5f, note('c')}}, true);
-  for (const char* expected : {"", "a", "aabc", "aabc", "aabc", "aabc"}) {
+  for (const char* expected : {"", "a", "aabc", "aabcx", "aabcx", "aabcx"}) {
     Frames(1);
     EXPECT_EQ(heard, expected);
   }

@@ -246,6 +246,8 @@ TEST_F(SimpleAnimationTest, TheDatabaseKeepsReplacesAndSurvivesDamagedTexts) {
     EXPECT_TRUE(TakeLog());
   }
   EXPECT_THROW(Database::Load("[]", ""), rt::ArgumentException);
+  const std::string marked = "\xEF\xBB\xBF[]";
+  Database::Load(std::span(reinterpret_cast<const uint8_t*>(marked.data()), marked.size()), "test");
   EXPECT_EQ(Database::Find("Walk"), walk);
   EXPECT_FALSE(Database::Find("Walk", "other"));
   Database::Load(kAnimations, "test", Override);

@@ -248,6 +248,10 @@ TEST_F(TracksTest, ACurveMoveBulgesAcrossItsWay) {
     EXPECT_EQ(Frames(5, [&] { return place->GetPosition().y; }), heights);
     EXPECT_EQ(place->GetPosition(), (Vector3{8, 0, 0}));
   }
+  place->SetPosition({100, 0, 0});
+  const std::string end = "template: {_useStartLocation: false _endValue: {position: (108 0 0)}" + linear + "}";
+  Direct(place, Track("CurveMove", Clip("CurveMove", "", end)));
+  EXPECT_EQ(Xs(5), "102 104 106 108 108") << "from where it stands";
 }
 
 TEST_F(TracksTest, MaterialPropertiesAreTweenedApartOnTheRenderersOwnCopy) {
