@@ -126,6 +126,7 @@ void Arc::Measure(const Marker& point1, const Marker& point2, const Marker& poin
   _minAngle = GetAngle360(center, start);
   _maxAngle = GetAngle360(center, end);
   _totalMoveAngle = WrapNegative(_maxAngle - _minAngle);
+  _controlAngle = GetAngle360(center, rt::RectTransform::Of(*GetSceneObject()).GetAnchoredPosition());
 }
 
 float Arc::GetCurrentAngle(rt::Vector2 screenPoint) const {

@@ -18,7 +18,7 @@ class QMRTTweenBase : public rt::Behaviour {
   rt::Ref<rt::Transform> targetTransform;  // its own, unless it is set
   bool autoPlay = false;
   bool useCurrentValueAsStartingValue = false;
-  // Both ends move on by the starting value, at the start and again with every Init and Play.
+  // Both ends count from the value that the property had at the start.
   bool useRelativeValueBasedOnStartingValue = false;
   bool generateRandomCurveBasedOnFromAndTo = false;
   rt::Vector3 fromValue, toValue;
@@ -91,8 +91,8 @@ class QMRTTweenBase : public rt::Behaviour {
   void RemoveObject();
   void RemoveComponent();
 
-  // How far the relative ends have moved on. A copy takes it off them, since it has a starting value of its own.
-  rt::Vector3 _shift;
+  rt::Vector3 GetFrom() const { return useRelativeValueBasedOnStartingValue ? fromValue + startingValue : fromValue; }
+
   int playingFramesNumber = 0;
   std::optional<float> _burstTimeLeft;
 };

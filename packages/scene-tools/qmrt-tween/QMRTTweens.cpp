@@ -54,7 +54,9 @@ void SetXY(Vector3& value, Vector2 flat) { value = {flat.x, flat.y, value.z}; }
 void QMRTPropertyTween::PreStart() {
   if (!HasTarget()) return;
   Read(startingValue);
-  if (useCurrentValueAsStartingValue) Read(fromValue);
+  if (!useCurrentValueAsStartingValue) return;
+  Read(fromValue);
+  if (useRelativeValueBasedOnStartingValue) fromValue -= startingValue;
 }
 
 bool QMRTPropertyTween::IsAdvancing() const {

@@ -62,7 +62,7 @@ void RendererShaderMixerBehaviour::SetupFrame() {
 void RendererShaderMixerBehaviour::Blend(RendererShaderBehaviour& behaviour, float progress, float inputWeight) {
   using enum RendererShaderBehaviour::PropertyType;
   if (!_material || behaviour.GetPropertyName().empty()) return;
-  behaviour.InitValue();
+  if (inputWeight != 0) behaviour.InitValue();
   const RendererShaderBehaviour::ShaderValue &start = *behaviour.GetStartValue(), &end = *behaviour.GetEndValue();
   Mixers& mixers = _conditions[behaviour.GetPropertyID()];
   switch (behaviour.GetClipPropertyType()) {

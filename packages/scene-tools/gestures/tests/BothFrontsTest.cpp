@@ -99,12 +99,25 @@ BOTH_FRONTS(AFingerDragsABoxUpToTheScreensLimit) {
   EXPECT_EQ(Take(), "offset down click");
 }
 
+struct ClickListener : rt::Object {
+  RT_LOCAL_OBJECT(ClickListener, rt::Object)
+  void OnClick(const rt::Ref<slots::DragEvent3D>&) {}
+};
+
 TEST_F(BothFronts, ATapEndsADragAgainOnceNobodyListensToClicks) {
   auto drag = Lists::Drag3D(AddBox(), camera, nullptr, nullptr, Note("end"));
   auto source = rt::New<rt::CancelSource>();
   drag->GetOnClickEvent()->Add(Note("click"), source->GetToken());
   Tap(kMiddle), source->Cancel(), Tap(kMiddle);
   EXPECT_EQ(Take(), "click end");
+
+  rt::DestroyImmediate(drag->GetSceneObject());
+  auto listener = rt::New<ClickListener>();
+  Slots::Drag3D(AddBox(), camera, nullptr, nullptr, Note("end"))
+      ->OnClick({rt::WeakRef(listener), &ClickListener::OnClick});
+  listener = nullptr;
+  Tap(kMiddle);
+  EXPECT_EQ(Take(), "end");
 }
 
 BOTH_FRONTS(AxesAreLockedByName) {
@@ -353,6 +366,9 @@ BOTH_FRONTS(AKnobStaysOnItsArc) {
   EXPECT_TRUE(isAt(0)) << "pulled beyond its start";
   arc->UpdatePosition(185);
   EXPECT_TRUE(isAt(180));
+  arc->Init(at(120), at(180), at(240), nullptr)->UpdatePosition(10);
+  EXPECT_TRUE(isAt(190)) << "from where it stands";
+  arc->SetProgress(0.5f);
   arc->Init(start, start, end, nullptr)->SetProgress(0.5f)->UpdatePosition(10);
   EXPECT_EQ(TakeLog().size(), 1u);
   EXPECT_TRUE(isAt(180));

@@ -68,7 +68,7 @@ TEST_F(TweensTest, EachStyleGivesItsValuesFrameByFrame) {
   }
 }
 
-TEST_F(TweensTest, ACopiedRelativeTweenShiftsWithEveryPlayAndBurstsEnd) {
+TEST_F(TweensTest, ACopiedRelativeTweenCountsFromItsStartInEveryPlayAndBurstsEnd) {
   box->SetActive(false);
   box->GetTransform()->SetLocalPosition({5, 0, 0});
   auto tween = box->AddComponent<QMRTTweenPosition>();
@@ -81,7 +81,7 @@ TEST_F(TweensTest, ACopiedRelativeTweenShiftsWithEveryPlayAndBurstsEnd) {
   tween->Play();
   tween->PauseTweener();
   tween->BurstTweenBasedOnFrames(2);
-  EXPECT_EQ(Frames(3), (Floats{10, 11, 11}));
+  EXPECT_EQ(Frames(3), (Floats{5, 6, 6}));
   tween->style = Style::Loop;
   tween->BurstTweenBasedOnTime(0.25f);
   tween->BurstTweenBasedOnTime(1);
@@ -113,6 +113,9 @@ TEST_F(TweensTest, ATweenThatWasCopiedHiddenOrCutOffInTheMiddleStillGoesAllItsWa
   EXPECT_EQ(Frames(3), (Floats{5, 6, 7}));
   box = rt::Copy(box);
   EXPECT_EQ(Frames(6).back(), 11) << "four from where the copy began";
+  box->GetComponent<QMRTTweenPosition>()->useCurrentValueAsStartingValue = true;
+  box = rt::Copy(box);
+  EXPECT_EQ(Frames(3), (Floats{11, 12, 13}));
 }
 
 TEST_F(TweensTest, AStoppedClockLeavesTheValueAlone) {
@@ -157,6 +160,17 @@ TEST_F(TweensTest, TheEndMayDestroyTheTweenOrItsObjectAlsoWithoutDuration) {
   Add<QMRTTweenRotation>()->InitWithEndEvent(
       {}, {}, 0.1f, 0, [&] { rt::DestroyImmediate(box); }, true);
   EXPECT_EQ(Frames(2), (Floats{0, -1}));
+}
+
+TEST_F(TweensTest, PlaySkipsTheDelayAlsoBeforeTheStart) {
+  const auto tween = box->AddComponent<QMRTTweenPosition>();
+  tween->toValue = {4, 0, 0};
+  tween->startDelay = 0.5f;
+  tween->Play();
+  EXPECT_EQ(Frames(3), (Floats{0, 1, 2}));
+  rt::DestroyImmediate(tween);
+  box->AddComponent<QMRTTweenPosition>()->Init({8, 0, 0}, {4, 0, 0}, 1, 0.5f, true);
+  EXPECT_EQ(Frames(4), (Floats{2, 8, 8, 7}));
 }
 
 TEST_F(TweensTest, TheEndComesAlsoWhenTheTargetHasGone) {
