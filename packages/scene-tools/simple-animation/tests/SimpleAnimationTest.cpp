@@ -171,6 +171,9 @@ TEST_F(SimpleAnimationTest, AwaitedPlaysFollowEachOtherAndNeverHang) {
   EXPECT_EQ(completions, 3);
   EXPECT_FALSE(loop.Run(SimpleAnimation::PlayAsync(box, "Unknown", options), 0));
 
+  const auto stopped = player->PlayAsync("Walk");
+  player->Stop();
+  EXPECT_THROW(loop.Run(stopped, 2), rt::OperationCanceledException);
   const auto replaced = player->PlayAsync(), destroyed = player->PlayAsync("Walk");
   EXPECT_THROW(loop.Run(replaced, 2), rt::OperationCanceledException);
   player->AddFrameEvent([&](auto&&...) { rt::DestroyImmediate(box); });
