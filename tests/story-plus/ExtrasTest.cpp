@@ -63,6 +63,9 @@ TEST_F(ExtrasTest, AnInteractionPlaysItsFilmOnATextureBorrowedOrByItself) {
     EXPECT_EQ(film->UseOtherVideoData, isListed);
     EXPECT_EQ(Look(0.5f, 0.55f), 'C');
     EXPECT_TRUE(Kestrum::Nimbo::Story::StoryAudio::IsPlaying("noon"));
+    Story()->GetSceneObject()->SetActive(false);  // it has the borrowed player
+    loop.Step();
+    Story()->GetSceneObject()->SetActive(true);
     ASSERT_TRUE(Await("end"));
     play();
     Pass(2.5);

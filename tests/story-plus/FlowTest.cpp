@@ -97,6 +97,28 @@ TEST_F(FlowTest, AStoryThatWasHiddenGoesOnWhereItWas) {
   EXPECT_EQ(heard, "0 1 completed ");
 }
 
+TEST_F(FlowTest, TheMusicOfAHiddenStoryRestsWithItAndThatOfAPausedOneStaysSilent) {
+  Keep({0, 4});
+  auto& first = The<Plus::MaskStoryBgmManager>()->BgmOptions.at(0);
+  std::tie(first.StartType, first.StartDelayTime) = std::pair(Plus::StartType::延时, 0.3f);
+  const auto hide = [this] {
+    for (bool shown : {false, true}) {
+      Story()->GetSceneObject()->SetActive(shown);
+      Pass(0.35);
+    }
+  };
+  Begin();
+  ASSERT_TRUE(Await("0"));
+  hide();
+  EXPECT_EQ(Music(), "morning");
+  ASSERT_TRUE(Await("1"));
+  Tap("Pause");
+  hide();
+  EXPECT_EQ(Music(), "");
+  Tap("Play");
+  EXPECT_EQ(Music(), "morning");
+}
+
 TEST_F(FlowTest, ATrackThatIsStoppedFadesOutAndStartsNoOverlay) {
   Keep({0, 4});
   auto& music = The<Plus::MaskStoryBgmManager>()->BgmOptions;

@@ -27,10 +27,17 @@ class SweepTest : public Fable, public testing::WithParamInterface<std::string> 
   bool IsOver() const { return Holds(heard, "completed") || Holds(heard, "left"); }
 
   void Disturb() {
-    if (GetParam() != "Background") return Touch(GetParam());
-    rt::Application::SetPaused(true);
-    loop.Pass(0.1);
-    rt::Application::SetPaused(false);
+    const auto interrupt = [this](auto pause) {
+      pause(true);
+      loop.Pass(0.1);
+      pause(false);
+    };
+    if (GetParam() == "Background")
+      interrupt([](bool paused) { rt::Application::SetPaused(paused); });
+    else if (GetParam() == "Hiding")
+      interrupt([](bool hidden) { Story()->GetSceneObject()->SetActive(!hidden); });
+    else
+      Touch(GetParam());
   }
   void PlayToTheEnd() {
     for (int frame = 0; frame < 2000 && !IsOver(); ++frame) PlayFrame();
@@ -38,7 +45,8 @@ class SweepTest : public Fable, public testing::WithParamInterface<std::string> 
     const std::string atTheEnd = heard;
     Pass(1);
     EXPECT_EQ(heard, atTheEnd);
-    if (GetParam() == "Pause" || GetParam() == "Background") EXPECT_EQ(heard, "0 1 2 3 4 completed ");
+    if (GetParam() == "Pause" || GetParam() == "Background" || GetParam() == "Hiding")
+      EXPECT_EQ(heard, "0 1 2 3 4 completed ");
     if (GetParam() != "Back") EXPECT_TRUE(heard.ends_with("4 completed ")) << heard;
     EXPECT_FALSE(Controls()->DisableAllButtonClick);
     EXPECT_EQ(rt::SceneManager::GetScenes().size(), 1u);
@@ -55,6 +63,7 @@ TEST_P(SweepTest, TheStoryEndsOnceAndLeavesNothing) {
     Unlock();
     // The tile needs a part to jump to, but the story need not wait for its panel otherwise.
     Segment(3)->IsUseLessonsJump = GetParam() == "PracticeTile";
+    Segment(0)->IsUseLessonsJump = GetParam() == "Hiding";
     Begin();
     for (int frame = 0; frame < at && !IsOver(); ++frame) PlayFrame();
     if (IsOver()) break;
@@ -78,8 +87,8 @@ TEST_P(SweepTest, TheStoryEndsOnceAndLeavesNothing) {
 }
 
 INSTANTIATE_TEST_SUITE_P(By, SweepTest,
-                         testing::Values("Pause", "Background", "PuddleMarker", "MeadowMarker", "PracticeTile", "Back",
-                                         "ExitGame"),
+                         testing::Values("Pause", "Background", "Hiding", "PuddleMarker", "MeadowMarker",
+                                         "PracticeTile", "Back", "ExitGame"),
                          [](const auto& info) { return info.param; });
 
 }  // namespace

@@ -279,6 +279,16 @@ TEST_F(StoryTest, AnIdleFilmLoopsUntilItsInteractionIsDone) {
   Swipe(start, placeOf("Basket"));
   EXPECT_TRUE(!carry && Await("film2 completed"));
 
+  // A doubled message does not skip the interaction that follows.
+  Reload();
+  const std::string films = stage.GetInstalledGames() + "/tale/res/video/en/";
+  rt::File::Copy(films + "video_2_idle.mp4", films + "video_3_idle.mp4");
+  Begin({kFilm, {}, {}});
+  ASSERT_TRUE(Await("film1"));
+  for (int twice = 0; twice < 2; ++twice) StoryEvent::LittleInteractiveComplete();
+  Pass(0.5);
+  EXPECT_EQ(heard, "film0 small1 film1 small2 film2");
+
   // A prop that outlasts its interaction no longer calls it.
   const auto kept = [&] {
     const auto prop = begin("/Props", "Carry")->GetTransform()->Find("Prop");
@@ -444,7 +454,8 @@ TEST_F(StoryTest, WhatIsBrokenIsToldAndTheChildGetsOut) {
 
 // Each of these happens once, at every moment of a short story in turn.
 class InterruptedStory : public StoryTest, public testing::WithParamInterface<std::string> {};
-INSTANTIATE_TEST_SUITE_P(Story, InterruptedStory, testing::Values("pause", "background", "jump", "back", "exit"));
+INSTANTIATE_TEST_SUITE_P(Story, InterruptedStory,
+                         testing::Values("pause", "background", "hiding", "jump", "back", "exit"));
 
 TEST_P(InterruptedStory, ItEndsOnceAndLeavesNothing) {
   constexpr double kFrame = 0.1;
@@ -472,6 +483,8 @@ TEST_P(InterruptedStory, ItEndsOnceAndLeavesNothing) {
       if (GetParam() == "back") Controls()->BackAction();
       if (GetParam() == "background")
         for (bool paused : {true, false}) rt::Application::SetPaused(paused), step();
+      if (GetParam() == "hiding")
+        for (bool shown : {false, true}) StoryVideoPlayerManager::GetIns()->GetSceneObject()->SetActive(shown), step();
       for (int frame = 0; frame < 200 && !isOver(); ++frame) step();
       // A second end would now ask the app to quit.
       for (int frame = 0; frame < 12; ++frame) loop.Step(kFrame);

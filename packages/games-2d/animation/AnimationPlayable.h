@@ -21,7 +21,6 @@ class PlayAnimationPlayable : public AnimationPreview::ClipSwitcher {
   const Clip& getCurrentRunClip() const { return currentClip; }
 
  protected:
-  void Connect(int input) override { GetMixer()->ConnectInput(input, GetClipPlayables()[input]); }
   void Disconnect(int input) override { GetMixer()->DisconnectInput(input); }
 
  private:

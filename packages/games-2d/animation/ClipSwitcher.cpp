@@ -38,7 +38,7 @@ void ClipSwitcher::PrepareFrame(const rt::Ref<rt::Playable>&, const rt::FrameDat
     Disconnect(last);
   }
   _playables[next]->time = 0;
-  if (last != next) Connect(next);
+  _mixer->ConnectInput(next, _playables[next]);
   _playables[next]->speed = 1;
   _mixer->SetInputWeight(next, 1);
 }

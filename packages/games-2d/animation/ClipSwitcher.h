@@ -17,7 +17,8 @@ class ClipSwitcher : public rt::PlayableBehaviour {
   // The playable that this is the behaviour of.
   rt::WeakRef<rt::Playable> scriptPlayable;
 
-  // Registers the clip under its name, at rest and not yet connected. Returns its input in the mixer, or -1 for none.
+  // Registers the clip under its name, at rest; playing it also connects it. Returns its input in the mixer, or -1 for
+  // none.
   int AddClipPlayable(const Clip& clip);
   const rt::Ref<rt::Playable>& GetMixer() const { return _mixer; }
   const ByName<Clip>& GetClipDic() const { return _clipDic; }
@@ -43,8 +44,7 @@ class ClipSwitcher : public rt::PlayableBehaviour {
   void SetUp(const rt::Ref<rt::Playable>& owner, const Graph& graph, int inputCount);
   // The input is played from its beginning; -1 takes back what was asked for.
   void Request(int input) { _curClipIndex = input; }
-  // These run when the play goes from one input to another.
-  virtual void Connect(int) {}
+  // Runs when the play has left that input for another one.
   virtual void Disconnect(int) {}
 
  private:

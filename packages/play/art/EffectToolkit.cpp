@@ -11,7 +11,8 @@ RT_CLASS(KestrumEffectToolkit::SfxToolBase, RT_BASES(rt::Behaviour), RT_FIELD(tr
          RT_FIELD(OnComplete), RT_METHOD(Trigger));
 RT_CLASS(KestrumEffectToolkit::SfxShake, RT_BASES(KestrumEffectToolkit::SfxToolBase, rt::ISaveCallbacks),
          RT_FIELD(target), RT_FIELD(useMainCamera), RT_FIELD(duration), RT_FIELD(strength), RT_FIELD(vibratoVector),
-         RT_FIELD(vibrato), RT_FIELD(randomness), RT_FIELD(_offset).Hidden().With(rt::Serialized));
+         RT_FIELD(vibrato), RT_FIELD(randomness), RT_FIELD(_savedOffset).Hidden().With(rt::Serialized),
+         RT_FIELD(_savedTarget).Hidden().With(rt::Serialized));
 RT_CLASS(KestrumEffectToolkit::EffectAutoRotating, RT_BASES(rt::Behaviour), RT_FIELD(XYZspeed), RT_FIELD(startPos));
 RT_CLASS(KestrumEffectToolkit::ModleLookAtCamera, RT_BASES(rt::Behaviour), RT_FIELD(IntAxial), RT_FIELD(LookAtCamera));
 RT_CLASS(KestrumEffectToolkit::UV_Animation, RT_BASES(rt::Behaviour), RT_FIELD(TexName), RT_FIELD(UAnimation),
@@ -41,18 +42,26 @@ void SfxShake::Trigger() {
   const rt::Ref<rt::Camera> camera = useMainCamera ? rt::Camera::GetMain() : nullptr;
   const rt::Ref<rt::Transform> node = camera ? camera->GetTransform() : target;
   if (!node) return rt::Log("找不到可震动的对象");
-  _rest = node->GetLocalPosition();
-  _tween = rt::Tweens::ShakePosition(node, duration, {vibratoVector * strength, vibrato, randomness});
-  _tween->OnComplete({rt::WeakRef(this), &SfxShake::Complete});
+  // Others may shake or move the object meanwhile, so each step adds what has changed since the last.
+  const auto offset = _offset = std::make_shared<rt::Vector3>();
+  const auto move = [node, offset](rt::Vector3 next) {
+    node->SetLocalPosition(node->GetLocalPosition() + next - std::exchange(*offset, next));
+  };
+  _tween = rt::Tweens::Shake([] { return rt::Vector3(); }, move, duration,
+                             {vibratoVector * strength, vibrato, randomness});
+  _tween->SetTarget(node)->OnComplete({rt::WeakRef(this), &SfxShake::Complete});
 }
 
 void SfxShake::BeforeSave() {
   const bool isShaking = target && _tween && _tween->IsActive() && _tween->GetTarget() == target;
-  _offset = isShaking ? target->GetLocalPosition() - _rest : rt::Vector3();
+  _savedOffset = isShaking ? *_offset : rt::Vector3();
+  _savedTarget = isShaking ? target->GetInstanceID() : 0;
 }
 
 void SfxShake::OnCreated() {
-  if (target) target->SetLocalPosition(target->GetLocalPosition() - std::exchange(_offset, {}));
+  // A target that was not copied along is still being shaken by the original.
+  const rt::Vector3 offset = std::exchange(_savedOffset, {});
+  if (target && target->GetInstanceID() != _savedTarget) target->SetLocalPosition(target->GetLocalPosition() - offset);
 }
 
 void EffectAutoRotating::OnFrame() {

@@ -52,8 +52,10 @@ class SfxShake : public SfxToolBase, public rt::ISaveCallbacks {
  private:
   void Complete() { OnComplete->Invoke(); }
   rt::Ref<rt::Tween> _tween;
-  rt::Vector3 _rest;    // where the shaken object stood
-  rt::Vector3 _offset;  // of the target from there, for a copy
+  std::shared_ptr<rt::Vector3> _offset;  // by which the tween has moved its target
+  // What a copy has to take back, and the target that it was added to.
+  rt::Vector3 _savedOffset;
+  int _savedTarget = 0;
 };
 
 class EffectAutoRotating : public rt::Behaviour {

@@ -11,9 +11,9 @@
 
 namespace DecalPainting {
 
-RT_CLASS(BaseDecalPainter, RT_BASES(rt::Component), SETTING(m_PropertyNames), SETTING(m_Filters),
+RT_CLASS(BaseDecalPainter, RT_BASES(rt::Component, rt::ISaveCallbacks), SETTING(m_PropertyNames), SETTING(m_Filters),
          SETTING(m_ProjectionSize), SETTING(m_Width), SETTING(m_Height), SETTING(m_Painter), SETTING(m_Wiper),
-         SETTING(m_TargetMesh), SETTING(m_BaseDefaultColor), SETTING(m_BaseTextures), RT_FIELD(m_SetterCore),
+         SETTING(m_TargetMesh), SETTING(m_BaseDefaultColor), SETTING(m_SavedLayers), RT_FIELD(m_SetterCore),
          RT_PROPERTY(ProjectionSize), RT_PROPERTY(Width), RT_PROPERTY(Height), RT_PROPERTY(Painter), RT_PROPERTY(Wiper),
          RT_PROPERTY(TargetMesh), RT_PROPERTY(BaseDefaultColor), RT_METHOD(Clear), RT_METHOD(Record),
          RT_METHOD(ClearRecording), RT_METHOD(Undo));
@@ -88,10 +88,20 @@ void BaseDecalPainter::OnCreated() {
   else
     m_Setter = rt::New<LegacyDecalSetter>();
   m_MRT = rt::Device::Get().renderTargetCount > 1;
-  // A copy has come with the layers of its original, and goes on in layers of its own.
-  const std::vector<Texture> originals = std::exchange(m_BaseTextures, {});
-  for (int i = 0; i < std::ssize(originals); ++i)
-    if (originals[i] && EnsureResult(i)) Blit(originals[i], m_BaseTextures[i]);
+  const std::vector<Texture> saved = std::exchange(m_SavedLayers, {});
+  for (int i = 0; i < std::ssize(saved); ++i)
+    if (saved[i] && EnsureResult(i)) Blit(saved[i], m_BaseTextures[i]);
+}
+
+void BaseDecalPainter::BeforeSave() {
+  if (m_BaseTextures.empty()) return;  // a copy that was not shown yet keeps what it has come with
+  m_SavedLayers.clear();
+  for (const Texture& layer : m_BaseTextures) {
+    Texture& saved = m_SavedLayers.emplace_back();
+    if (!layer) continue;
+    saved = rt::New<rt::RenderTexture>(layer->GetDescriptor());
+    Blit(layer, saved);
+  }
 }
 
 void BaseDecalPainter::OnDestroyed() {

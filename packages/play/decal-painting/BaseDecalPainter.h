@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/render/Renderer.h"
+#include "engine/scene/content/Authored.h"
 #include "play/decal-painting/DecalSetter.h"
 
 namespace DecalPainting {
@@ -32,7 +33,7 @@ struct Projection {
 //
 // The shaders "DecalPainting/Painter" and "DecalPainting/Wiper" and the compute shader "DecalPainting/Setter" come with
 // it. The device is asked and the way of merging is chosen when the component is created.
-class BaseDecalPainter : public rt::Component {
+class BaseDecalPainter : public rt::Component, public rt::ISaveCallbacks {
   RT_OBJECT(BaseDecalPainter)
   using Texture = rt::Ref<rt::RenderTexture>;
 
@@ -79,6 +80,9 @@ class BaseDecalPainter : public rt::Component {
   void StartCheck();
   bool EndCheck();
 
+  void BeforeSave() override;
+  void AfterLoad() override {}
+
  protected:
   void OnCreated() override;
   void OnDestroyed() override;
@@ -105,6 +109,7 @@ class BaseDecalPainter : public rt::Component {
   rt::Ref<rt::Material> m_Material;
   std::vector<rt::PropertyId> m_PropertyIds;
   std::vector<Texture> m_BaseTextures, m_PreviousTextures;
+  std::vector<Texture> m_SavedLayers;  // as they were at the last copy, which may need them only when it is shown
   Texture m_Result, m_UVMapping, m_Depth, m_Checker;
   rt::Ref<IDecalSetter> m_Setter;
   bool m_RandomRW = false;  // kernels merge and copy

@@ -54,7 +54,8 @@ class LookAtTarget : public rt::Behaviour, public MathUtils {
 
   bool CheckValid() const { return Pivot && (LookMode == LookType::Screen ? bool(MouseCamera) : bool(Target)); }
   rt::Matrix4x4 GetObjectToVirtual() const;
-  // Takes the pivot's present rotation as that of rest. To be called after the pivot or the axes have changed.
+  // To be called after the pivot or the axes have changed. The pivot's present rotation counts as that of rest, unless
+  // the component itself has turned it there.
   void OnDataModify();
   void DoFadeIn(bool restart = true);
   // The component disables itself when it has faded out.
@@ -85,6 +86,7 @@ class LookAtTarget : public rt::Behaviour, public MathUtils {
   bool _isStopping = false;
   float _weight = 0;
   rt::Quaternion _localRotation = rt::Quaternion::Identity(), _initRotation = rt::Quaternion::Identity();
+  rt::Quaternion _shown;    // how it has turned the pivot
   bool _knowsRest = false;  // a copy knows it from its original
   std::optional<rt::Quaternion> _objectToVirtual;
 };

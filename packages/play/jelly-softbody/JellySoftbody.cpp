@@ -45,13 +45,15 @@ void JellySoftbody::Relax() {
 }
 
 void JellySoftbody::ApplyProperties() {
-  _springs.clear();
-  _originals.clear();
-  for (const auto& bone : _bones) {
-    const auto custom = std::ranges::find(_customs, int32_t(_springs.size()), &JellyProp::index);
-    Spring& spring = _springs.emplace_back(Spring{.prop = custom != _customs.end() ? *custom : _global});
-    _originals.push_back(bone ? bone->GetLocalPosition() : Vector3());
-    if (bone) spring.knot.position = bone->GetPosition();
+  const std::vector<Spring> before = std::exchange(_springs, {});
+  const std::vector<Vector3> rest = std::exchange(_originals, {});
+  for (size_t i = 0; i < _bones.size(); ++i) {
+    const auto& bone = _bones[i];
+    const Vector3 place = bone ? bone->GetLocalPosition() : Vector3();
+    _originals.push_back(i < before.size() && place == before[i].local ? rest[i] : place);
+    const auto custom = std::ranges::find(_customs, int32_t(i), &JellyProp::index);
+    _springs.push_back({.local = place, .prop = custom != _customs.end() ? *custom : _global});
+    if (bone) _springs[i].knot.position = bone->GetPosition();
   }
 }
 

@@ -43,7 +43,7 @@ class JellySoftbody : public rt::Behaviour {
   // Takes the renderer's bones.
   void FillBones();
 
-  // Takes the present pose as that of rest.
+  // Takes the present pose as that of rest, without what is only a wobble.
   void ApplyProperties();
   void UpdateSoftbody();
   void ResumeOriginal();
@@ -60,7 +60,7 @@ class JellySoftbody : public rt::Behaviour {
  private:
   void Relax();
   struct Spring {
-    rt::Vector3 local;
+    rt::Vector3 local;  // where it has put the bone
     JellyKnot knot;
     JellyProp prop;
   };

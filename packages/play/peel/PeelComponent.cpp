@@ -42,7 +42,7 @@ void PeelComponent::Cull(const Config& config, Payload& payload) {
 void PeelComponent::Cut(const Config& config, Vector3 center, Vector3 normal) {
   const auto transform = m_SourceFilter->GetTransform();
   const Vector3 local = transform->InverseTransformPoint(center), step = local - m_PrevLocalCenter;
-  const float radius = config.Radius / transform->GetLocalScale().x;
+  const float radius = config.Radius / transform->GetLossyScale().x;
   m_CurLength += step.Magnitude();
   const SourcePeel::Triangles removed = m_SourcePeel.Cull(local, radius, m_Division);
   if (removed.empty()) return Detach();
@@ -73,7 +73,8 @@ void PeelComponent::EnsurePiece(const Config& config) {
   if (m_SubFilter) return;
   const auto piece = rt::New<rt::SceneObject>("Sub Peel");
   piece->GetTransform()->SetParent(config.Parent);
-  piece->GetTransform()->SetLocalScale(m_SourceFilter->GetTransform()->GetLocalScale());
+  piece->GetTransform()->SetLocalScale(piece->GetTransform()->GetLocalScale() *
+                                       m_SourceFilter->GetTransform()->GetLossyScale());
   piece->AddComponent<rt::MeshRenderer>()->SetSharedMaterial(config.PeelMaterial);
   m_SubFilter = piece->AddComponent<rt::MeshFilter>();
   m_SubFilter->mesh = rt::New<rt::Mesh>();

@@ -19,6 +19,10 @@ bool AreApart(rt::Vector3 a, rt::Vector3 b) {
   return std::abs(a.x - b.x) + std::abs(a.y - b.y) + std::abs(a.z - b.z) > kSamePlace;
 }
 
+bool IsVisible(const rt::Ref<VerletRope>& rope) {
+  return rope && rope->segmentLength > 1 && rope->GetSceneObject()->GetActiveInHierarchy();
+}
+
 void ResetPlacement(rt::SceneObject& holder) {
   holder.GetTransform()->SetPositionAndRotation({}, rt::Quaternion::Identity());
   holder.GetTransform()->SetLocalScale(rt::Vector3::One());
@@ -27,14 +31,19 @@ void ResetPlacement(rt::SceneObject& holder) {
 }  // namespace
 
 void VerletRopeLineDrawer::OnFrame() {
-  if (!rope || rope->segmentLength <= 1) {
-    if (_lr) _lr->positions.clear();
-    return;
-  }
+  if (!IsVisible(rope)) return Erase();
   ResetPlacement(*holder);
   if (!_lr) _lr = holder->GetOrAddComponent<rt::LineRenderer>();
   _lr->positions.clear();
   for (int i = 0; i < rope->segmentLength; ++i) _lr->positions.push_back(rope->GetPositionByIndex(i));
+}
+
+void VerletRopeLineDrawer::OnDisabled() {
+  if (!GetSceneObject()->GetActiveInHierarchy()) Erase();
+}
+
+void VerletRopeLineDrawer::Erase() {
+  if (_lr) _lr->positions.clear();
 }
 
 void CurveFrame::Reset(int faces) {
@@ -66,15 +75,20 @@ void CurveFrame::Follow(const rt::Transform& transform) {
 }
 
 void VerletRopeMeshDrawer::OnFrame() {
-  const bool hasRope = rope && rope->segmentLength > 1;
-  if (hasRope) PrepareComponents();
-  if (!(hasRope && resolution >= 1 && length > 0)) {
-    if (_mesh && std::exchange(_built, {}) != std::pair(0, 0)) _mesh->Clear();
-    return;
-  }
+  const bool isVisible = IsVisible(rope);
+  if (isVisible) PrepareComponents();
+  if (!(isVisible && resolution >= 1 && length > 0)) return Erase();
   CollectRingCenters(rt::Clamp01(length));
   BuildRings();
   Commit();
+}
+
+void VerletRopeMeshDrawer::OnDisabled() {
+  if (!GetSceneObject()->GetActiveInHierarchy()) Erase();
+}
+
+void VerletRopeMeshDrawer::Erase() {
+  if (_mesh && std::exchange(_built, {}) != std::pair(0, 0)) _mesh->Clear();
 }
 
 void VerletRopeMeshDrawer::PrepareComponents() {

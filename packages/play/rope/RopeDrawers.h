@@ -3,7 +3,8 @@
 #include "engine/render/MeshRenderer.h"
 #include "play/rope/VerletRope.h"
 
-// Both draw a rope in every frame with a renderer on the `holder`, which they keep at the origin.
+// Both draw a rope in every frame with a renderer on the `holder`, which they keep at the origin. While the rope's
+// object or their own is hidden, nothing is drawn.
 namespace Kestrum::Nimbo::Rope {
 
 class VerletRopeLineDrawer : public rt::Behaviour {
@@ -13,8 +14,11 @@ class VerletRopeLineDrawer : public rt::Behaviour {
 
  protected:
   void OnFrame() override;
+  void OnDisabled() override;
+  void OnDestroyed() override { Erase(); }
 
  private:
+  void Erase();
   rt::Ref<rt::LineRenderer> _lr;
 };
 
@@ -47,9 +51,11 @@ class VerletRopeMeshDrawer : public rt::Behaviour {
 
  protected:
   void OnFrame() override;
+  void OnDisabled() override;
   void OnDestroyed() override { rt::Destroy(_mesh); }
 
  private:
+  void Erase();
   void PrepareComponents();
   void CollectRingCenters(float share);
   void BuildRings();

@@ -1,6 +1,7 @@
 // How MaskStoryManager loads the scenes of mask and big interactions, and comes back from them.
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/tasks/Delay.h"
 #include "engine/tween/Tweens.h"
 #include "play/story-plus/MaskStoryManager.h"
 #include "play/story-plus/Transitions.h"
@@ -103,18 +104,19 @@ void Self::UnloadScene(const std::string& sceneName, const rt::Action<>& complet
 
 void Self::StartLoadNumber() {
   StartLoad = true;
-  StartRoutine(asyncLoadScene());
+  asyncLoadScene().Forget();
 }
 
-rt::Routine Self::asyncLoadScene() {
+rt::Task<> Self::asyncLoadScene() {
   const auto controls = MaskUIStoryManager::GetIns();
   controls->StartLoadNumber();
   for (int32_t number = 0; StartLoad;) {
     if (number < 99) controls->UpdateLoadNumber(++number);
-    co_yield nullptr;
+    co_await rt::NextFrame();
+    if (!rt::Ref(this)) co_return;
   }
   controls->UpdateLoadNumber(99);
-  co_yield nullptr;
+  co_await rt::NextFrame();
   controls->StopLoadNumber();
 }
 
@@ -198,7 +200,7 @@ void Self::ReceiveBigInteractiveBack() {
       ShowControls();
       EndTransition(transition);
     };
-    ScriptComponentExtension::InvokeWaitForSeconds(this, leave, 0.5f);
+    CallLater(leave, 0.5);
   });
 }
 

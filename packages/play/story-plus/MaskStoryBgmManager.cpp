@@ -122,8 +122,13 @@ void Self::MakeCurrent(const Track& track) {
   PlayTime = 0;
 }
 
+void Self::StartSoon(rt::Action<> start) {
+  _start = ScriptComponentExtension::ActionCoroutine(std::move(start), rt::New<rt::WaitForEndOfFrame>());
+  StartRoutine(_start);
+}
+
 void Self::PlayBgm(MaskBgmOption& entry, rt::Action<> component) {
-  ScriptComponentExtension::InvokeWaitForEndOfFrame(this, [this, &entry, component] {
+  StartSoon([this, &entry, component] {
     if (!StartTrack(entry, "视频开始播放BGM：", "背景音乐声道不可用，跳过播放：")) return;
     MakeCurrent(entry);
     if (component) component();
@@ -131,7 +136,7 @@ void Self::PlayBgm(MaskBgmOption& entry, rt::Action<> component) {
 }
 
 void Self::PlayDiejiaBgm(MaskBgmOption::BgmOverlayOption& overlay, rt::Action<> component) {
-  ScriptComponentExtension::InvokeWaitForEndOfFrame(this, [this, &overlay, component] {
+  StartSoon([this, &overlay, component] {
     if (!StartTrack(overlay, "当前视频叠加播放的BGM：", "背景音乐声道不可用，跳过叠加播放：")) return;
     if (component) component();
     MakeCurrent(overlay);
@@ -161,6 +166,7 @@ void Self::StartDiejieBgm(MaskBgmOption& entry, float WaitTime, bool component) 
 }
 
 void Self::StopCurrent() {
+  _hiddenAt.reset();
   if (NowAudioData) NowAudioData->Stop(false, true);
 }
 
@@ -169,6 +175,7 @@ void Self::EndWaits() {
   if (waitAudiodataTimeTask) waitAudiodataTimeTask->Stop();
   CleanData();
   StopAllRoutines();
+  _start = nullptr;
 }
 
 void Self::Interrupt() {
@@ -179,16 +186,37 @@ void Self::Interrupt() {
   MarkUnused(GetCurrentIndex());
 }
 
+void Self::HoldWaits(bool held) {
+  if (DelayWaitTween) held ? DelayWaitTween->Pause() : DelayWaitTween->Play();
+  if (waitAudiodataTimeTask) held ? waitAudiodataTimeTask->Pause() : waitAudiodataTimeTask->Unpause();
+}
+
 void Self::Pause() {
-  if (DelayWaitTween) DelayWaitTween->Pause();
-  if (waitAudiodataTimeTask) waitAudiodataTimeTask->Pause();
+  HoldWaits(_isPaused = true);
   if (const auto channel = GetBgm()) channel->Pause(true);
 }
 
 void Self::Play() {
-  if (DelayWaitTween) DelayWaitTween->Play();
-  if (waitAudiodataTimeTask) waitAudiodataTimeTask->Unpause();
+  HoldWaits(_isPaused = false);
   if (const auto channel = GetBgm()) channel->UnPause();
+}
+
+// A hidden source forgets what it played.
+void Self::OnDisabled() {
+  if (GetSceneObject()->GetActiveInHierarchy()) return;
+  HoldWaits(true);
+  if (NowAudioData && NowAudioData->GetSource()) _hiddenAt = NowAudioData->GetSource()->GetTime();
+}
+
+void Self::OnEnabled() {
+  HoldWaits(_isPaused);
+  const auto place = std::exchange(_hiddenAt, std::nullopt);
+  if (place && NowAudioData->GetSource()) {
+    NowAudioData->GetSource()->SetTime(*place);
+    NowAudioData->Play();
+    if (_isPaused) NowAudioData->Pause(true);
+  }
+  if (_start) StartRoutine(_start);
 }
 
 void Self::OnFrame() {

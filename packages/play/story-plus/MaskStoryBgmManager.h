@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "engine/tween/Tween.h"
 #include "play/story-plus/MaskInteractiveParameter.h"
 #include "play/story-plus/MonoSingleton.h"
@@ -79,6 +81,9 @@ class MaskStoryBgmManager : public MonoSingleton<MaskStoryBgmManager> {
   void CleanData() { ++_wait; }
 
  protected:
+  // While the story is hidden its music rests.
+  void OnEnabled() override;
+  void OnDisabled() override;
   void OnFrame() override;
   void OnDestroying() override { EndWaits(); }
 
@@ -88,12 +93,18 @@ class MaskStoryBgmManager : public MonoSingleton<MaskStoryBgmManager> {
   void RestoreAfterJump(int32_t index);
   bool StartTrack(Track& track, const std::string& message, const std::string& warning);
   void MakeCurrent(const Track& track);
+  // At the end of the frame.
+  void StartSoon(rt::Action<> start);
   void StopCurrent();
+  void HoldWaits(bool held);
   void EndWaits();
 
   rt::Action<> DelayDisappearBgm;
   rt::Ref<rt::Tween> DelayWaitTween;
   rt::Ref<CoroutineTask> waitAudiodataTimeTask;
+  rt::Routine _start;              // of the track that was to begin last
+  std::optional<float> _hiddenAt;  // where the present track stood
+  bool _isPaused = false;
   bool _isInterrupted = false;  // and no segment has begun since
   int _wait = 0;                // counts the overlays that were to wait: only the last one still does
 };

@@ -14,7 +14,6 @@
 namespace Kestrum::Nimbo::StoryPlus {
 
 using Self = MaskStoryEventDealOne;
-using Later = ScriptComponentExtension;
 using Story::StoryModel;
 
 namespace {
@@ -89,7 +88,7 @@ void Self::ShowMaskControlsSoon(const rt::Ref<VideoData>& videoData) {
   const auto show = [videoData] {
     if (MaskVideoManager::GetIns()->currentVideoData == videoData) GetControls()->OnlyShowBackButtonAndLessons();
   };
-  Later::InvokeWaitForSeconds(this, show, 0.3f);
+  CallLater(show, 0.3);
 }
 
 void Self::LoopPointReachedEnterMaskInteractive(const rt::Ref<VideoData>& videoData, const rt::Action<>& complete) {
@@ -122,9 +121,7 @@ void Self::LoadBig(const rt::Ref<VideoData>& videoData, const rt::Action<>& comp
                                GetStory()->BgmStop(videoData);
                                ShowBigControls();
                                complete();
-                               if (transition)
-                                 Later::InvokeWaitForEndOfFrame(
-                                     this, [transition] { GetStory()->EndTransition(transition); });
+                               if (transition) CallLater([=] { GetStory()->EndTransition(transition); }, 0);
                              }));
 }
 
@@ -140,8 +137,7 @@ void Self::LoopPointReachedEnterBigInteractive(const rt::Ref<VideoData>& videoDa
   } else if (segment->IsUseTransiction) {
     GetControls()->HideAllButton();
     GetStory()->ShowTransition(segment, [=, this](rt::Ref<rt::SceneObject> transition) {
-      Later::InvokeWaitForSeconds(
-          this, [=, this] { LoadBig(videoData, complete, transition); }, 0.3f);
+      CallLater([=, this] { LoadBig(videoData, complete, transition); }, 0.3);
     });
   } else {
     GetControls()->HideAllButton();

@@ -11,7 +11,6 @@
 #include "play/story-plus/controls/MaskUIStoryManager.h"
 #include "play/story-plus/internal/Helpers.h"
 #include "play/story-plus/routines/CoroutineManage.h"
-#include "play/story-plus/routines/Delays.h"
 #include "play/story-plus/video/MaskVideoManager.h"
 #include "play/story/StoryModel.h"
 
@@ -55,10 +54,12 @@ void Self::OnStarted() {
   RegisterEvent();
   // Made later, it could lie in an interaction's scene, and take the story's timers along when that goes.
   CrossSceneCorotineManage::GetIns();
-  ScriptComponentExtension::InvokeWaitForEndOfFrame(this, [this] {
-    if (EnterStorySend) CountAndSend("进入数", EnterStorySendKey);
-    ParameterInit();
-  });
+  CallLater(
+      [this] {
+        if (EnterStorySend) CountAndSend("进入数", EnterStorySendKey);
+        ParameterInit();
+      },
+      0);
 }
 
 void Self::RegisterEvent() {

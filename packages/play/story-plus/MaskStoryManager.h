@@ -37,7 +37,7 @@ class StoryTransAnimation : public rt::Object, public ::ZQV::Scene::ISwitchScene
 // interactions' scenes with StoryModel::AddTypeMapping. tests/story-plus/games/fable is a whole example.
 //
 // A scene that cannot be loaded is left out, and the story goes on. At a film that cannot be played it stands still
-// and shows the back button.
+// and shows the back button. While it is hidden its films rest, and all else goes on.
 class MaskStoryManager : public MonoSingleton<MaskStoryManager> {
   RT_OBJECT(MaskStoryManager)
   using Segment = rt::Ref<MaskInteractiveParameter>;
@@ -109,7 +109,7 @@ class MaskStoryManager : public MonoSingleton<MaskStoryManager> {
   void GoOnWithoutScene();
   Segment TakeReturn(InteractiveType type, rt::Action<> again);
   void UnloadReturned(const rt::Action<>& complete);
-  rt::Routine asyncLoadScene();
+  rt::Task<> asyncLoadScene();
 
   rt::Ref<::Ferrowick::EasySubSceneInfo> _funObject;
   std::string _interactiveSceneName;

@@ -1,7 +1,7 @@
 // How the story's player goes into a big interaction behind a mask, and comes back.
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/tasks/Waits.h"
+#include "engine/tasks/Delay.h"
 #include "engine/tween/Tweens.h"
 #include "play/story/StoryAudio.h"
 #include "play/story/StoryModel.h"
@@ -78,7 +78,7 @@ rt::Task<> Self::LaunchBig(std::string name) {
   }
   rt::LogException(error);
   co_await animation->LoadingToTargetPhase();
-  if (!_hasExited) StartRoutine(Unload(false));
+  if (!_hasExited) Unload(false).Forget();
 }
 
 void Self::ShrinkComplete() {
@@ -121,11 +121,12 @@ void Self::BigInteractiveBack(const rt::Box&) {
 void Self::MaskClosedForReturn() {
   if (_hasExited || _big != BigState::Leaving) return;
   _big = BigState::Unloading;
-  StartRoutine(Unload(true));
+  Unload(true).Forget();
 }
 
-rt::Routine Self::Unload(bool wasShown) {
-  while (wasShown && !_launch.IsCompleted()) co_yield nullptr;
+// Not a routine: the story may be hidden on the way.
+rt::Task<> Self::Unload(bool wasShown) {
+  while (wasShown && !_launch.IsCompleted()) co_await rt::NextFrame();
   if (_hasExited || !IsAway()) co_return;
   const std::string name = GetCurrent().BigInteractiveName;
   ShowHide(true);
@@ -137,7 +138,7 @@ rt::Routine Self::Unload(bool wasShown) {
       isLeaving = true;
     });
     // Music that began now would play on an object of that scene, and end with it.
-    while (isLeaving && std::ranges::count(rt::SceneManager::GetScenes(), scene)) co_yield nullptr;
+    while (isLeaving && std::ranges::count(rt::SceneManager::GetScenes(), scene)) co_await rt::NextFrame();
     if (_hasExited) co_return;
   }
   _big = BigState::Resuming;
@@ -146,8 +147,8 @@ rt::Routine Self::Unload(bool wasShown) {
   // After the last segment no other begins, which would tell it.
   StoryModel::SaveProgress(_currentInteractiveIndex + 1);
   PlayNext();
-  while (!_isVideoStartPlay) co_yield rt::New<rt::WaitForEndOfFrame>();
-  co_yield rt::WaitSeconds(0.1f);
+  while (!_isVideoStartPlay && !_hasExited) co_await rt::EndOfFrame();
+  co_await rt::Delay(0.1);
   if (_hasExited) co_return;
 
   StoryModel::HasUnlock = true;

@@ -114,8 +114,7 @@ void Self::Started() {
   Hub::GetIns()->VideoStartPlayEvent.Raise(_currentInteractiveIndex);
   if (std::exchange(_hasFirstStarted, true)) return;
   if (_currentInteractiveIndex == SkipIndex && !IsAway()) CheckIsIdle();
-  StoryCommon::InvokeWaitForSeconds(
-      this, [] { ::ZQV::Cast::GetDefault()->Send(StoryEvent::VIDEO_START_PLAY); }, 0.1f);
+  CallLater([] { ::ZQV::Cast::GetDefault()->Send(StoryEvent::VIDEO_START_PLAY); }, 0.1);
 }
 
 void Self::FilmFailed() {
@@ -155,8 +154,13 @@ void Self::LoopPointReached() {
   Reenter();
 }
 
+// A second message would skip the next segment, were this one left at once.
 void Self::LittleInteractiveComplete(const rt::Box&) {
-  // A late or second message would skip a segment.
+  const rt::Action<> leave{rt::WeakRef(this), &Self::LeaveLittleInteractive};
+  if (!IsCallWaiting(leave)) CallLater(leave, 0);
+}
+
+void Self::LeaveLittleInteractive() {
   if (!_hasBegun || _hasExited || IsAway() || !GetCurrent().IsIdle) return;
   StoryAudio::DestroyAllAudio(AudioType::Voice);
   if (_currentLittleInteractive) rt::Destroy(_currentLittleInteractive);

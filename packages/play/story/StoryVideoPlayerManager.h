@@ -64,6 +64,7 @@ class StoryVideoPlayerManager : public MonoSingleton<StoryVideoPlayerManager> {
   void PlayNext();
   void LoopPointReached();
   void LittleInteractiveComplete(const rt::Box&);
+  void LeaveLittleInteractive();
   void ForceCompleteVideo();
   void Reenter();
   void Back();
@@ -78,7 +79,7 @@ class StoryVideoPlayerManager : public MonoSingleton<StoryVideoPlayerManager> {
   bool Escape();
   void BigInteractiveBack(const rt::Box&);
   void MaskClosedForReturn();
-  rt::Routine Unload(bool wasShown);
+  rt::Task<> Unload(bool wasShown);
   void AbandonBig();
 
   rt::Ref<StoryVideoPlayerUI> _ui;

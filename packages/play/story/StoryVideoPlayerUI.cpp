@@ -3,7 +3,6 @@
 #include "engine/assets/Resources.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/tasks/Waits.h"
 #include "engine/tween/Tweens.h"
 #include "engine/ui/Canvas.h"
 #include "play/story/StoryAudio.h"
@@ -87,10 +86,9 @@ void Self::Show() {
   StartHideTimer(kShownSeconds);
 }
 
-void Self::StartHideTimer(float seconds) { StartRoutine(_hideTimer = Hide(seconds)); }
+void Self::StartHideTimer(float seconds) { CallLater({rt::WeakRef(this), &Self::Hide}, seconds); }
 
-rt::Routine Self::Hide(float time) {
-  co_yield rt::WaitSeconds(time);
+void Self::Hide() {
   _hideTweener = rt::Tweens::Fade(CanvasGroup, 0, kFadeSeconds)
                      ->SetEase(rt::Ease::Linear)
                      ->OnComplete({rt::WeakRef(this), &Self::OnHidden});
@@ -104,7 +102,7 @@ void Self::OnHidden() {
 void Self::Kill() {
   for (const auto& tween : {_showTweener, _hideTweener})
     if (tween) tween->Kill();
-  if (const auto timer = std::exchange(_hideTimer, nullptr)) StopRoutine(timer);
+  CancelCalls({rt::WeakRef(this), &Self::Hide});
 }
 
 // Locks all buttons while one bounces. Whoever goes on afterwards frees them.

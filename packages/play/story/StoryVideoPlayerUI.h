@@ -39,7 +39,6 @@ class StoryVideoPlayerUI : public MonoSingleton<StoryVideoPlayerUI> {
  protected:
   void OnAwake() override;
   void OnStarted() override;
-  void OnDisabled() override { StopAllRoutines(); }
   void OnDestroying() override { Kill(); }
 
  private:
@@ -48,7 +47,7 @@ class StoryVideoPlayerUI : public MonoSingleton<StoryVideoPlayerUI> {
   void ShowControls();
   void MoveBar(const rt::Ref<rt::Transform>& parent);
   void StartHideTimer(float seconds);
-  rt::Routine Hide(float time);
+  void Hide();
   void OnHidden();
   void Kill();
   void Bounce(const rt::Ref<rt::SceneObject>& object, rt::Action<> then);
@@ -61,7 +60,6 @@ class StoryVideoPlayerUI : public MonoSingleton<StoryVideoPlayerUI> {
 
   rt::Ref<StoryProgressBar> _storyProgressBar;
   rt::Ref<rt::Tween> _showTweener, _hideTweener;
-  rt::Ref<rt::Enumerator> _hideTimer;
   rt::Ref<rt::AudioClip> _clickSound;
   bool _isHided = false;  // the controls have been hidden at least once
 };

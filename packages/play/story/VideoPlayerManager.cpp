@@ -65,14 +65,16 @@ void VideoPlayerManager::OnPrepared(rt::Ref<rt::VideoPlayer> player) {
 
 rt::Routine VideoPlayerManager::Preload() {
   for (int64_t lastFrame = 0;;) {
-    // The decoder of that phone sometimes stands still while it says that it plays.
     const auto video = GetCurrentVideoPlayer();
-    if (rt::Application::Get().platform == rt::Platform::IPhone && video && video->IsPlaying() && lastFrame > 10 &&
-        video->GetFrame() == lastFrame) {
+    if (std::exchange(_isRestarting, false)) {
+      if (video) video->Play();
+    } else if (rt::Application::Get().platform == rt::Platform::IPhone && video && video->IsPlaying() &&
+               lastFrame > 10 && video->GetFrame() == lastFrame) {
+      // The decoder of that phone sometimes stands still while it says that it plays.
       video->Pause();
       _isRestarting = true;
       co_yield nullptr;
-      if (std::exchange(_isRestarting, false) && video == _current) video->Play();
+      continue;
     }
     if (HasUncreated() && int32_t(_players.size()) <= _preloadNum) CreateNext();
     const auto shown = GetCurrentVideoPlayer();
@@ -136,7 +138,7 @@ void VideoPlayerManager::OnMediaEvent(rt::Ref<rt::MediaPlayer> player, rt::Media
 
 void VideoPlayerManager::OnFilmStarted() {
   StartedAction.Raise();
-  StoryCommon::InvokeWaitForSeconds(this, {rt::WeakRef(this), &VideoPlayerManager::HandOver}, 0.1f);
+  CallLater({rt::WeakRef(this), &VideoPlayerManager::HandOver}, 0.1);
 }
 
 void VideoPlayerManager::OnFilmFailed(const rt::Ref<rt::FilmPlayer>& player) {

@@ -40,6 +40,10 @@ class Water : public WaterBase {
   // Ages it by a frame, and deactivates it at the end of its life.
   void UpdateLifeTime();
 
+ protected:
+  // It ages also while its tap is hidden.
+  void OnFrame() override { UpdateLifeTime(); }
+
  private:
   WaterParticle _particleSetting;
 };

@@ -31,11 +31,6 @@ void WaterController::OnEnabled() {
   if (!_isStopped) ContinuePourWater();
 }
 
-void WaterController::OnFrame() {
-  for (size_t i = 0; i < waterList.size(); ++i)
-    if (rt::Ref<Water> water = waterList[i]; water && water->GetActive()) water->UpdateLifeTime();
-}
-
 void WaterController::OnDestroyed() {
   _pourIEnumerator = nullptr;  // It holds the controller.
   _pouring = nullptr;
@@ -49,9 +44,8 @@ void WaterController::ResetGame() {
   _pourIEnumerator = nullptr;
   CreateParticles();
   if (imageController && setting.mode == WaterMode::Refracting) SetShaderArrays();
-  _isStopped = false;
   _pourIEnumerator = Launch(0);
-  _pouring = StartRoutine(_pourIEnumerator);
+  ContinuePourWater();
 }
 
 void WaterController::StopPourWater() {
@@ -61,7 +55,8 @@ void WaterController::StopPourWater() {
 
 void WaterController::ContinuePourWater() {
   _isStopped = false;
-  if (_pouring && _pouring->IsRunning()) return;  // Each start would launch a particle out of its turn.
+  // A hidden one goes on when it is shown. Each start of one that pours would launch a particle out of its turn.
+  if (!GetSceneObject()->GetActiveInHierarchy() || (_pouring && _pouring->IsRunning())) return;
   if (_pourIEnumerator) _pouring = StartRoutine(_pourIEnumerator);
 }
 

@@ -28,7 +28,6 @@ class WaterController : public rt::Behaviour {
  protected:
   void OnStarted() override;
   void OnEnabled() override;
-  void OnFrame() override;
   void OnDestroyed() override;
 
  private:

@@ -9,12 +9,31 @@
 namespace ChineseCharacters {
 
 RT_CLASS(IWordMesh, RT_BASES(rt::Component), RT_FIELD(PathLength), RT_FIELD(StrokeProgress));
-RT_CLASS(WordMesh, RT_BASES(IWordMesh), RT_FIELD(WordMeshFilter), RT_FIELD(WordMeshRender),
-         RT_FIELD(_textureSize).Hidden().With(rt::Serialized));
+RT_CLASS(WordMesh, RT_BASES(IWordMesh, rt::ISaveCallbacks), RT_FIELD(WordMeshFilter), RT_FIELD(WordMeshRender),
+         RT_FIELD(_textureSize).Hidden().With(rt::Serialized), RT_FIELD(_savedTexture).Hidden().With(rt::Serialized));
 RT_CLASS(WordMeshMuti, RT_BASES(IWordMesh), RT_FIELD(SubStrokes));
 RT_CLASS(WriteWord, RT_BASES(rt::Component), RT_FIELD(Strokes), RT_FIELD(WordMeshMutis));
 
 using rt::Color, rt::Ref, rt::Vector2, rt::Vector3;
+
+namespace {
+Ref<rt::RenderTexture> Duplicate(const Ref<rt::RenderTexture>& texture) {
+  auto twin = rt::New<rt::RenderTexture>(texture->GetWidth(), texture->GetHeight());
+  ::Corvane::Rendering::ExecuteAtOnce([&](rt::CommandBuffer& command) { command.Blit(texture, twin); });
+  return twin;
+}
+}  // namespace
+
+void WordMesh::BeforeSave() {
+  if (_drawTexture) _savedTexture = Duplicate(_drawTexture);
+}
+
+void WordMesh::OnCreated() {
+  const Ref<rt::RenderTexture> saved = std::exchange(_savedTexture, nullptr);
+  if (!saved) return;
+  _drawTexture = Duplicate(saved);
+  WordMeshRender->GetMaterial()->SetMainTexture(_drawTexture);
+}
 
 void WordMesh::InitMaterial(const Ref<rt::Material>& material) {
   if (!material) return;

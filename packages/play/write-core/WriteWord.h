@@ -4,6 +4,7 @@
 
 #include "engine/graphics/RenderTexture.h"
 #include "engine/render/MeshRenderer.h"
+#include "engine/scene/content/Authored.h"
 
 // A written character that a child traces. Its model has a mesh for each stroke, and each of them shows a texture of
 // its own, which tracing paints into. Which stroke is next, and how far along it the finger is, the game decides.
@@ -36,8 +37,9 @@ class IWordMesh : public rt::Component {
   virtual void InitMaterial(const rt::Ref<rt::Material>& material) = 0;
 };
 
-// One mesh of a stroke. Drawing into it before Init is an InvalidOperationException.
-class WordMesh : public IWordMesh {
+// One mesh of a stroke. Drawing into it before Init is an InvalidOperationException. A copy comes with what was written
+// on its original.
+class WordMesh : public IWordMesh, public rt::ISaveCallbacks {
   RT_OBJECT(WordMesh)
   rt::Ref<rt::MeshFilter> WordMeshFilter;
   rt::Ref<rt::MeshRenderer> WordMeshRender;
@@ -59,13 +61,18 @@ class WordMesh : public IWordMesh {
   static rt::Ref<rt::RenderTexture> CreateRenderTexture(int width, int height);
   static void CleanTexture(const rt::Ref<rt::RenderTexture>& texture, rt::Color color = {});
 
+  void BeforeSave() override;
+  void AfterLoad() override {}
+
  protected:
+  void OnCreated() override;
   void OnDestroyed() override { rt::Destroy(_drawTexture); }
 
  private:
   const rt::Ref<rt::RenderTexture>& RequireTexture() const;
 
   rt::Ref<rt::RenderTexture> _drawTexture;
+  rt::Ref<rt::RenderTexture> _savedTexture;  // what was written when it was last copied
   rt::Vector2 _textureSize{128, 128};
 };
 

@@ -27,6 +27,14 @@ rt::Plane MakeDragPlane(rt::Vector3 point, rt::Vector3 normal, const rt::Ref<rt:
   return rt::Plane::Through(normal, point);
 }
 
+rt::Vector3 MoveOnPlane(rt::Vector3 present, rt::Vector3 normal, LimitShaft locked, rt::Vector3 screenPoint,
+                        const rt::Camera& camera) {
+  const rt::Ray ray = camera.ScreenPointToRay({screenPoint.x, screenPoint.y, 0});
+  float distance;
+  const bool isMet = rt::Plane::Through(normal, present).Raycast(ray, distance);
+  return LockAxes(locked, present, isMet ? ray.GetPoint(distance) : camera.ScreenToWorldPoint(screenPoint));
+}
+
 void PlaceAt(rt::Transform& object, rt::Vector3 position) {
   if (std::isfinite(position.x + position.y + position.z)) object.SetPosition(position);
 }

@@ -45,7 +45,7 @@ void PointerDrag::Move(const Pointer& pointer) {
 void PointerDrag::LimitPosition() {
   if (!_limit.IsOn()) return;
   const rt::Vector3 onScreen = WorldPointToScreen(GetTransform()->GetPosition());
-  PlaceAt(*GetTransform(), ScreenPointToWorld(_limit.Clamp(onScreen, AreaLimitCamera)));
+  PlaceAt(*GetTransform(), GetLimitedTarget(_limit.Clamp(onScreen, AreaLimitCamera)));
 }
 
 void PointerDrag::OnPointerUp(const Pointer& pointer) {
@@ -101,8 +101,10 @@ rt::Vector3 CanvasDrag::ScreenPointToWorld(rt::Vector3 point) {
 }
 
 std::optional<rt::Vector3> CanvasDrag::FindWorldPoint(rt::Vector2 screenPoint) {
-  if (!FindCanvas()) return std::nullopt;
-  return ScreenPointToWorld({screenPoint.x, screenPoint.y, 0});
+  const rt::Ref<rt::Canvas> canvas = FindCanvas();
+  if (!canvas) return std::nullopt;
+  if (!AreaLimitCamera) AreaLimitCamera = canvas->GetEventCamera();
+  return ScreenPointToWorld({screenPoint.x, screenPoint.y, WorldPointToScreen(GetTransform()->GetPosition()).z});
 }
 
 rt::Vector3 CanvasDrag::GetTarget(rt::Vector3 wanted) const {
@@ -130,6 +132,10 @@ std::optional<rt::Vector3> PlaneDrag::FindWorldPoint(rt::Vector2 screenPoint) {
 
 rt::Vector3 PlaneDrag::GetTarget(rt::Vector3 wanted) const {
   return LockAxes(LimitShaft, GetTransform()->GetPosition(), wanted + _3dOffset);
+}
+
+rt::Vector3 PlaneDrag::GetLimitedTarget(rt::Vector3 screenPoint) {
+  return MoveOnPlane(GetTransform()->GetPosition(), _plane.normal, LimitShaft, screenPoint, *_camera);
 }
 
 }  // namespace GestureCore

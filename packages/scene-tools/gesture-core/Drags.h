@@ -50,6 +50,8 @@ class PointerDrag : public rt::Behaviour,
   virtual std::optional<rt::Vector3> FindWorldPoint(rt::Vector2 screenPoint) { return std::nullopt; }
   // Returns where the object goes when the pointer leads it to `wanted`.
   virtual rt::Vector3 GetTarget(rt::Vector3 wanted) const { return wanted; }
+  // Returns where it goes when a limit moves it to that point of the screen.
+  virtual rt::Vector3 GetLimitedTarget(rt::Vector3 screenPoint) { return ScreenPointToWorld(screenPoint); }
   virtual void Up() { End(DragMoment::DragEnd); }
   void LimitPosition();
 
@@ -76,8 +78,7 @@ class PointerDrag : public rt::Behaviour,
   Pointer _pointer;
 };
 
-// Drags an element in the plane of its canvas, which is an overlay or is seen by an orthographic camera. Only the locks
-// X and Y count.
+// Drags an element in the plane of its canvas. Only the locks X and Y count.
 class CanvasDrag : public PointerDrag {
   RT_OBJECT(CanvasDrag)
   // Until one is set, the canvas that the element lies on is used.
@@ -112,6 +113,7 @@ class PlaneDrag : public PointerDrag {
  protected:
   std::optional<rt::Vector3> FindWorldPoint(rt::Vector2 screenPoint) override;
   rt::Vector3 GetTarget(rt::Vector3 wanted) const override;
+  rt::Vector3 GetLimitedTarget(rt::Vector3 screenPoint) override;
 
   rt::Ref<rt::Camera> _camera;
   rt::Plane _plane;

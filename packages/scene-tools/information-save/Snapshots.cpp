@@ -142,7 +142,9 @@ void PlayableDirectorInfoRecord::Move(const PropertyMover& move) {
     throw rt::ArgumentOutOfRangeException("bindingSourceObjects", "The preset has fewer objects than track names.");
   for (size_t i = 0; i < trackNames.size(); ++i) {
     auto output = std::ranges::find(outputs, trackNames[i], &rt::TimelineAsset::Output::streamName);
-    if (output != outputs.end()) director.SetBinding(output->source, bindingSourceObjects[i]);
+    if (output == outputs.end()) continue;
+    director.SetBinding(output->source, bindingSourceObjects[i]);
+    outputs.erase(output);  // the next of that name is another track
   }
 }
 

@@ -122,7 +122,7 @@ void Tools::LineRenderer::InitWithRespectToXYPlane(float initUV) {
   for (int k = 0; k <= count; ++k) {
     const Vector3 side = rt::Cross(at(k + 1) - at(k - 1), facing).Normalized() * (lineWidth / 2);
     const float u = k == 0 || k == count || initUV == -1 ? float(k) / float(count) : initUV;
-    vertices.insert(vertices.end(), {at(k) + side, at(k) - side});
+    for (Vector3 edge : {at(k) + side, at(k) - side}) vertices.push_back(GetTransform()->InverseTransformPoint(edge));
     uvs.insert(uvs.end(), {{u, 0}, {u, 1}});
     if (k < count) triangles.insert(triangles.end(), {2 * k, 2 * k + 2, 2 * k + 1, 2 * k + 1, 2 * k + 2, 2 * k + 3});
   }

@@ -10,7 +10,7 @@
 // The kinds of tweens. Those of a single number use x, those of two x and y.
 namespace QMRT::Tween {
 
-// A tween of one property. It stands still while its target is missing.
+// A tween of one property. While its target is missing it writes nothing, and still comes to its end.
 class QMRTPropertyTween : public QMRTTweenBase {
   RT_OBJECT(QMRTPropertyTween)
   void UpdateTweener() override;
@@ -104,7 +104,7 @@ class QMRTTweenLayoutElement : public QMRTPropertyTween {
   void Write() override;
 };
 
-// A tween of the camera on its own object.
+// A tween of the camera on its own object. It stands still while that is missing.
 class QMRTCameraTween : public QMRTPropertyTween {
   RT_OBJECT(QMRTCameraTween)
   QMRTCameraTween() : QMRTPropertyTween(Frames::Playing) {}
@@ -113,6 +113,7 @@ class QMRTCameraTween : public QMRTPropertyTween {
  protected:
   void OnCreated() override;
   bool HasTarget() const override { return bool(targetCamera); }
+  bool IsAdvancing() const override { return QMRTPropertyTween::IsAdvancing() && targetCamera; }
 };
 
 class QMRTTweenCameraFieldOfView : public QMRTCameraTween {
@@ -159,6 +160,7 @@ class QMRTTweenMaterialColorAlpha : public QMRTPropertyTween {
  protected:
   void OnCreated() override;
   bool HasTarget() const override { return meshRenderer && meshRenderer->GetSharedMaterial(); }
+  void SetUp(rt::Vector3 start, rt::Vector3 end, float time, float delay, bool play) override;
   void PreStart() override;
   void Write() override;
 };
@@ -213,8 +215,8 @@ struct QMRTTweenEmptyEvent {
   rt::Action<> eventAction;
 };
 
-// Calls each action once, when the progress has passed its percentage; one at 1 never comes. An action that throws is
-// called again in the next frame.
+// Calls each action once, when the progress has passed its percentage, and one at 1 at the end. An action that throws
+// is called again in the next frame.
 class QMRTTweenEmpty : public QMRTTweenBase {
   RT_OBJECT(QMRTTweenEmpty)
   std::vector<QMRTTweenEmptyEvent> targetEventList;  // those still to come

@@ -42,38 +42,36 @@ float TweenBehaviour::Evaluate(double normalizedTime) const {
   return _curve->Evaluate(fraction);
 }
 
-int TweenMixerBase::FindHeld(const rt::Playable& mixer, float deltaTime) {
+void TweenMixerBase::WriteFrame(const rt::Playable& mixer, float deltaTime) {
   const double way = mixer.time - std::exchange(_time, mixer.time);
   const bool isJump = way <= 0 || way > deltaTime * mixer.GetGraph()->GetRootPlayable()->speed + 1e-6;
-  int held = -1, exactEnds = 0;
+  int exactEnds = 0;
   for (int i = 0; i < mixer.GetInputCount(); ++i) {
+    if (mixer.GetInputWeight(i) != 0) continue;
     const rt::Playable& input = *mixer.GetInput(i);
     const TweenBehaviour& behaviour = BehaviourAt(mixer, i);
     const float last = behaviour.GetLastWeight();
-    const bool isOver = mixer.GetInputWeight(i) == 0;
-    if (!isOver && last == 0) return -1;
-    if (!isOver) continue;
     const bool isRunThrough =
         !isJump && last == 0 && behaviour.GetLastTime() == 0 && input.time > 0 && input.time >= input.duration;
     // Of two clips that were fading into each other, the second holds. A duration times its inverse can miss 1 by a
     // double's last digit, so the end is told in single precision.
     const bool isFadedOut = last > 0 && float(input.time * behaviour.GetTimeRate()) == 1 && ++exactEnds == 2;
-    if (last == 1 || isRunThrough || isFadedOut) held = i;
+    if (last == 1 || isRunThrough || isFadedOut) Write(mixer, i);
   }
-  return held;
+  Write(mixer);
+  for (int i = 0; i < mixer.GetInputCount(); ++i)
+    BehaviourAt(mixer, i).SetLast(mixer.GetInputWeight(i), mixer.GetInput(i)->time);
 }
 
-void TweenMixerBase::BlendInputs(const rt::Playable& mixer, float deltaTime) {
-  const int held = FindHeld(mixer, deltaTime);
+void TweenMixerBase::Write(const rt::Playable& mixer, std::optional<int> alone) {
+  SetupFrame();
   for (int i = 0; i < mixer.GetInputCount(); ++i) {
-    const double time = mixer.GetInput(i)->time;
-    const float weight = mixer.GetInputWeight(i);
     TweenBehaviour& behaviour = BehaviourAt(mixer, i);
-    const float progress = behaviour.Evaluate(time * behaviour.GetTimeRate());
+    const float progress = behaviour.Evaluate(mixer.GetInput(i)->time * behaviour.GetTimeRate());
     if (!std::isfinite(progress)) throw rt::InvalidDataException("The curve of a tween clip gives no number.");
-    BlendInput(behaviour, progress, i == held ? 1 : weight);
-    behaviour.SetLast(weight, time);
+    BlendInput(behaviour, progress, alone ? float(i == *alone) : mixer.GetInputWeight(i));
   }
+  ApplyFrame();
 }
 
 }  // namespace Kestrum::Nimbo::Timeline

@@ -69,14 +69,17 @@ class TweenClip : public rt::PlayableAsset {
 class TweenMixerBase : public rt::PlayableBehaviour {
   RT_OBJECT(TweenMixerBase)
  protected:
-  // Passes every input on, also those without weight. In the frame in which the play head leaves a clip and enters no
-  // other, that clip counts once more with full weight. So does one that a slow frame has run through as a whole.
-  void BlendInputs(const rt::Playable& mixer, float deltaTime);
+  // Writes what the clips give together. In the frame in which the play head leaves a clip, that clip's last state is
+  // written first, and holds where no other clip takes over. So does that of a clip that a slow frame has run through
+  // as a whole.
+  void WriteFrame(const rt::Playable& mixer, float deltaTime);
+  virtual void SetupFrame() = 0;
   virtual void BlendInput(TweenBehaviour& behaviour, float progress, float inputWeight) = 0;
+  virtual void ApplyFrame() = 0;
 
  private:
-  // Returns the input whose last state holds from this frame on, or -1.
-  int FindHeld(const rt::Playable& mixer, float deltaTime);
+  // Passes every input on, also those without weight. With `alone`, that input has full weight and the others none.
+  void Write(const rt::Playable& mixer, std::optional<int> alone = {});
 
   double _time = 0;  // the timeline's in the last frame
 };
@@ -88,16 +91,11 @@ class TweenMixerBehaviour : public TweenMixerBase {
   void ProcessFrame(const rt::Ref<rt::Playable>& playable, const rt::FrameData& frame,
                     const rt::Ref<rt::EngineObject>& playerData) override {
     Binding = rt::Cast<TBinding>(playerData);
-    if (!Binding) return;
-    SetupFrame();
-    BlendInputs(*playable, frame.deltaTime);
-    ApplyFrame();
+    if (Binding) WriteFrame(*playable, frame.deltaTime);
   }
 
  protected:
-  virtual void SetupFrame() = 0;
   virtual void Blend(TTweenBehaviour& behaviour, float progress, float inputWeight) = 0;
-  virtual void ApplyFrame() = 0;
 
   rt::Ref<TBinding> Binding;
 

@@ -87,6 +87,10 @@ TEST_F(AnimationTest, APreviewSwitchesAtTheNextEvaluation) {
   EXPECT_EQ(player->GetClipPlayables()[1]->time, 0);
   EXPECT_FALSE(player->GetClip("nothing"));
   EXPECT_EQ(player->AddClipPlayable(nullptr), -1);
+  player->AddClipPlayable(MakeClip("late", 4));
+  Util::PlayAnimation(player, "late");
+  graph->Evaluate(1), graph->Evaluate(2);
+  EXPECT_FLOAT_EQ(X(animator), 8);
   graph->Destroy();
   Util::PlayAnimation(player, "a");
 }

@@ -81,6 +81,8 @@ TEST_F(Art, GraffitiRevealsAPictureStrokeByStrokeAndTakesItBack) {
   EXPECT_EQ(afterASecond(), "ggk") << "the third stroke, which is not there yet, goes first";
   EXPECT_EQ(afterASecond(), "gkk");
   graffiti->GetSceneObject()->SetActive(false);
+  loop.Pass(1.1);
+  EXPECT_FALSE(graffiti->GraffitiObjects[0]->GetActiveSelf()) << "it is taken back to the end";
 }
 
 TEST_F(Art, MaterialIsBakedIntoTheObjectsTexture) {
@@ -212,6 +214,23 @@ TEST_F(Art, AShakeDuringAnotherEndsWhereThatBegan) {
   loop.Pass(1);
   EXPECT_LT(shake->target->GetPosition().Magnitude(), 1e-4f);
   EXPECT_LT(copy->target->GetPosition().Magnitude(), 1e-4f);
+
+  // So do shakes of two components, while the object walks on, and one whose component is gone before the end.
+  auto other = Add<SfxShake>([&](SfxShake& other) {
+    other.target = shake->target;
+    other.duration = 0.5f, other.strength = 1, other.vibrato = 10;
+  });
+  for (int step = 0; step < 5; ++step) {
+    shake->Trigger();
+    loop.Pass(0.1);
+    other->Trigger();
+    shake->target->Translate({1, 0, 0});
+    loop.Pass(0.1);
+  }
+  rt::Copy(other);
+  other->GetSceneObject()->DestroyImmediate();
+  loop.Pass(1);
+  EXPECT_LT(Distance(shake->target->GetPosition(), {5, 0, 0}), 1e-4f);
 }
 
 TEST_F(Art, LightMapsJoinThoseOfTheScene) {

@@ -175,8 +175,14 @@ TEST_P(Decals, ChecksTheDeviceAndReportsWhatIsMissing) {
 TEST_P(Decals, ACopyKeepsItsStickersAndOutlastsItsOriginal) {
   painter->Draw(Vector3{0.122f, 0.247f, 0}, kOut, kUp);
   const test::Picture before = Layer();
-  const auto copy = rt::Copy(object);
+  const auto album = rt::New<rt::SceneObject>("album");
+  album->SetActive(false);
+  const auto later = rt::Copy(rt::Copy(object, album->GetTransform()), album->GetTransform()), copy = rt::Copy(object);
+  painter->Clear();
   object->DestroyImmediate();
+  album->SetActive(true);
+  object = later;
+  EXPECT_EQ(Layer().pixels, before.pixels);
   object = copy;
   EXPECT_EQ(Layer().pixels, before.pixels);
   copy->GetComponent<BaseDecalPainter>()->Draw(Vector3{-0.25f, -0.25f, 0}, kOut, kUp);

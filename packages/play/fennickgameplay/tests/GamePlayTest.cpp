@@ -183,10 +183,14 @@ TEST_F(GamePlayTest, AHeadWhoseTargetComesLaterStillKnowsItsRest) {
   loop.Pass(0.1);
   EXPECT_NEAR(look->Pivot->GetEulerAngles().y, 135, 0.01);
 
-  // So does a copy that grows, whose axes are others.
+  // So does one whose axes change while it looks away, and a copy of it that grows.
   look->VirtualForward = Vector3::Right();
+  look->OnDataModify();
+  loop.Pass(0.1);
+  EXPECT_NEAR(look->Pivot->GetEulerAngles().y, 150, 0.01);
   for (const bool grows : {false, true}) {
     const auto copy = rt::Copy(look);
+    copy->OnDataModify();
     if (grows) copy->Pivot->SetLocalScale({});
     loop.Step();
     copy->Pivot->SetLocalScale(Vector3::One());

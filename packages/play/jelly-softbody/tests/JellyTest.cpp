@@ -56,6 +56,33 @@ TEST_F(JellyTest, TheTopLagsBehindAndReturnsExactlyToRest) {
   }
 }
 
+TEST_F(JellyTest, NewSettingsDoNotMoveTheRestOfWhatWobbles) {
+  const auto object = rt::New<rt::SceneObject>("jelly");
+  const auto renderer = object->AddComponent<rt::SkinnedMeshRenderer>();
+  renderer->mesh = rt::MakeCube();
+  renderer->mesh->bindPoses = {rt::Matrix4x4::Identity()};
+  const auto bone = rt::New<rt::SceneObject>("bone")->GetTransform();
+  bone->SetParent(object->GetTransform());
+  bone->SetLocalPosition({0, 0.5f, 0});
+  renderer->bones = {bone};
+  const auto jelly = object->AddComponent<JellySoftbody>();
+  jelly->SetRenderer(renderer);
+  jelly->FillBones();
+  loop.Pass(0.1);
+  for (const Vector3 rest : {Vector3(0, 0.5f, 0), {0, 0.25f, 0}}) {
+    bone->SetLocalPosition(rest);
+    jelly->ApplyProperties();
+    for (int push = 0; push < 5; ++push) {
+      object->GetTransform()->Translate({1, 0, 0});
+      loop.Pass(0.05);
+      EXPECT_NE(bone->GetLocalPosition(), rest);
+      for (int call = 0; call < 2; ++call) jelly->ApplyProperties();
+    }
+    loop.Pass(2);
+    EXPECT_EQ(bone->GetLocalPosition(), rest);
+  }
+}
+
 TEST_F(JellyTest, AWobbleIsSeen) {
   const auto renderer = rt::New<rt::SceneObject>("jelly")->AddComponent<rt::SkinnedMeshRenderer>();
   renderer->SetSharedMaterial(MakeMaterial({1, 0, 0, 1}));

@@ -12,7 +12,10 @@ using rt::Vector3;
 class PeelTest : public test::Scenery {
  protected:
   PeelTest() {
-    apple->GetTransform()->SetLocalScale(Vector3::One() * 2);
+    const auto table = rt::New<rt::SceneObject>("table")->GetTransform();
+    table->SetLocalScale(Vector3::One() * 4);
+    apple->GetTransform()->SetParent(table, false);
+    apple->GetTransform()->SetLocalScale(Vector3::One() / 2);
     peel.OnDetach = [this](const auto& piece) { pieces.push_back(piece); };
   }
   // Moves the knife over the side that is seen, by degrees to the right of its middle.

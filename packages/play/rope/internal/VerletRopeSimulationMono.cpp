@@ -3,12 +3,14 @@
 namespace Kestrum::Nimbo::Rope {
 namespace {
 constexpr size_t kMostColliders = 8;  // around one point
+constexpr float kStray = 0.001f;
 }
 
 rt::Vector3 VerletRopeSimulationMono::GetPosition(int index) const {
   if (index < 0 || index >= _verletRope.segmentLength || _ropeSegments.empty()) return {};
-  // New points begin at the rope's end.
-  return _ropeSegments[std::min<size_t>(index, _ropeSegments.size() - 1)].posNow;
+  // New points hang down from the end: in one place they would never part.
+  const int last = static_cast<int>(_ropeSegments.size()) - 1, below = std::max(index - last, 0);
+  return _ropeSegments[index - below].posNow - rt::Vector3{0, _verletRope.ropeSegLen * float(below), 0};
 }
 
 void VerletRopeSimulationMono::CreateRope(std::span<const rt::Vector3> list) {
@@ -26,8 +28,7 @@ void VerletRopeSimulationMono::CreateRope(int length, rt::Vector3 startPosition)
 }
 
 void VerletRopeSimulationMono::Simulate(float deltaTime) {
-  const RopeSegment end = _ropeSegments.empty() ? RopeSegment() : _ropeSegments.back();
-  _ropeSegments.resize(std::max(_verletRope.segmentLength, 0), end);
+  FitLength();
   KeepMomentum();
   ApplyForces(deltaTime);
   if (_ropeSegments.empty()) return;
@@ -38,13 +39,24 @@ void VerletRopeSimulationMono::Simulate(float deltaTime) {
   for (int i = 0; _verletRope.isEnableCollision && i < _verletRope.collisionIterations; ++i) Collide();
 }
 
+void VerletRopeSimulationMono::FitLength() {
+  const size_t count = std::max(_verletRope.segmentLength, 0);
+  if (_ropeSegments.size() > count) _ropeSegments.resize(count);
+  while (_ropeSegments.size() < count) {
+    const RopeSegment end = _ropeSegments.empty() ? RopeSegment() : _ropeSegments.back();
+    const rt::Vector3 place = GetPosition(static_cast<int>(_ropeSegments.size()));
+    _ropeSegments.push_back({place, place - (end.posNow - end.posOld)});
+  }
+}
+
 // The first point has none.
 void VerletRopeSimulationMono::KeepMomentum() {
   for (size_t i = 1; i < _ropeSegments.size(); ++i) {
     RopeSegment& point = _ropeSegments[i];
     rt::Vector3 velocity = point.posNow - point.posOld;
     point.posOld = point.posNow;
-    point.posNow += velocity;
+    // Every second point strays a little from its way: in an exact line, a rope would stand on its folds for ever.
+    point.posNow += velocity + Cross(velocity, rt::Vector3::Forward()) * (i % 2 ? kStray : -kStray);
   }
 }
 

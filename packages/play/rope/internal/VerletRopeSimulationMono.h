@@ -15,6 +15,7 @@ class VerletRopeSimulationMono : public rt::Object, public IVerletRopeSimulation
   void OnDispose() override {}
 
  private:
+  void FitLength();
   void KeepMomentum();
   void ApplyForces(float deltaTime);
   void ApplyControlPoints();

@@ -53,8 +53,10 @@ TEST_F(RopeTest, ComesAlongWhenItsHookIsMovedWhileItIsHidden) {
   loop.Pass(0.2);
   rope->GetSceneObject()->SetActive(false);
   hook->SetPosition({100, 5, 0});
+  rope->segmentLength = 40;
   rope->GetSceneObject()->SetActive(true);
-  for (int frame = 0; frame < 5; ++frame, loop.Step()) EXPECT_NEAR(rope->GetPosition(1).x, 100, 0.1f) << frame;
+  for (int frame = 0; frame < 5; ++frame, loop.Step())
+    EXPECT_LT(Distance(rope->GetPosition(1), {100, 5 - 39 * 0.12f, 0}), 0.1f) << frame;
 }
 
 TEST_F(RopeTest, HangsAtItsLengthFollowsItsHookAndFallsWithoutIt) {
@@ -67,9 +69,26 @@ TEST_F(RopeTest, HangsAtItsLengthFollowsItsHookAndFallsWithoutIt) {
   loop.Pass(0.1);
   EXPECT_LT(Distance(rope->GetPosition(0), hook->GetPosition()), 0.01f);
   EXPECT_THROW(rope->GetAttachPoint(1), rt::ArgumentOutOfRangeException);
+  for (const int points : {60, 10, 30}) {
+    rope->segmentLength = points;
+    loop.Pass(5);
+    EXPECT_LT(Distance(rope->GetPosition(1), {0.1f, 5 - float(points - 1) * 0.12f, 0}), 0.4f) << points;
+  }
   rope->RemoveAttachPoint({hook});
   loop.Pass(1);
   EXPECT_LT(rope->GetPosition(0).y, 2);
+}
+
+TEST_F(RopeTest, UnfoldsAfterItsHookWentStraightUpOrDownOrItGotShorter) {
+  const auto hook = At({0, 5, 0});
+  rope->AddAttachPoint({hook});
+  rope->CreateRope(30, {0, 5, 0});
+  for (const auto& [way, piece] : {std::pair(-4.0f, 0.12f), {4, 0.12f}, {0, 0.06f}}) {
+    hook->Translate({0, way, 0});
+    rope->ropeSegLen = piece;
+    loop.Pass(12);
+    EXPECT_NEAR(hook->GetPosition().y - rope->GetPosition(1).y, 29 * piece, 0.1f) << way;
+  }
 }
 
 TEST_F(RopeTest, SharesOfItsLengthNamePoints) {
@@ -213,6 +232,25 @@ TEST_F(RopeTest, LiesAroundABallIsSeenThereAndAllocatesNothing) {
   EXPECT_EQ(above(0), (rt::Color32{255, 0, 0, 255}));
   EXPECT_EQ(above(0.13f), (rt::Color32{255, 255, 255, 255}));
   EXPECT_EQ(above(-0.5f), (rt::Color32{0, 0, 0, 255}));
+}
+
+TEST_F(RopeTest, ARopeThatIsHiddenIsNotDrawnAlsoByAHolderElsewhere) {
+  LayOut({5, 5, 0}, {0.12f, 0, 0});
+  const auto line = rope->GetSceneObject()->AddComponent<VerletRopeLineDrawer>();
+  const auto tube = Draw<VerletRopeMeshDrawer>();
+  line->rope = rope;
+  line->holder = rt::New<rt::SceneObject>("holder");
+  const auto isDrawn = [&] {
+    loop.Step();
+    return std::pair(!line->holder->GetComponent<rt::LineRenderer>()->positions.empty(),
+                     tube->GetComponent<rt::MeshFilter>()->mesh->GetVertexCount() > 0);
+  };
+  for (const bool isShown : {true, false, true}) {
+    rope->GetSceneObject()->SetActive(isShown);
+    EXPECT_EQ(isDrawn(), std::pair(isShown, isShown));
+  }
+  rope->GetSceneObject()->DestroyImmediate();
+  EXPECT_EQ(isDrawn(), std::pair(false, false));
 }
 
 TEST_F(RopeTest, TheLineHasAsManyPointsAsTheRopeAlsoAfterItGrewOrShrank) {

@@ -7,6 +7,7 @@
 #include "play/story-plus/MaskStoryManager.h"
 #include "play/story-plus/controls/MaskUIStoryManager.h"
 #include "play/story-plus/internal/Helpers.h"
+#include "play/story-plus/routines/CoroutineManage.h"
 
 namespace Kestrum::Nimbo::StoryPlus {
 
@@ -31,17 +32,20 @@ rt::Routine Self::WaitForEndOfFrame(rt::Action<> action) {
   return ScriptComponentExtension::ActionCoroutine(std::move(action), rt::New<rt::WaitForEndOfFrame>());
 }
 
-void Self::After(float seconds, Step step) { StartRoutine(WaitForSeconds({rt::WeakRef(this), step}, seconds)); }
+// Not a routine of the panel itself: the story, which may be hidden meanwhile, waits for the last one.
+void Self::Run(const rt::Routine& wait) { _waits.push_back(CrossSceneCorotineManage::GetIns()->StartRoutine(wait)); }
+
+void Self::After(float seconds, Step step) { Run(WaitForSeconds({rt::WeakRef(this), step}, seconds)); }
 
 // A routine and not a tween, for the back button kills all of those.
 void Self::AfterUnscaled(float seconds, rt::Action<> action) {
-  StartRoutine(DeLayWantToExtenSion::DelayIgnoreTimeToDo(seconds, std::move(action)));
+  Run(DeLayWantToExtenSion::DelayIgnoreTimeToDo(seconds, std::move(action)));
 }
 
 rt::Tween* Self::Keep(rt::Ref<rt::Tween> tween) { return _tweens.emplace_back(std::move(tween)).Get(); }
 
 void Self::Halt() {
-  StopAllRoutines();
+  for (const auto& wait : std::exchange(_waits, {})) wait->Stop();
   for (const auto& tween : std::exchange(_tweens, {})) tween->Kill();
   ExitAc = nullptr;
 }
@@ -82,7 +86,7 @@ void Self::Begin(Style style, const std::string& key, const std::string& value, 
   Reset();
   if (send) StoryPlusEventCollect::Sends(key, MaskStoryManager::GetIns()->StorySendTitle, value);
   GetSceneObject()->SetActive(true);
-  StartRoutine(WaitForEndOfFrame({rt::WeakRef(this), &Self::RotatePointer}));
+  Run(WaitForEndOfFrame({rt::WeakRef(this), &Self::RotatePointer}));
 }
 
 void Self::RotatePointer() {

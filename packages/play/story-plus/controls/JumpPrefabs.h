@@ -64,6 +64,7 @@ class JumpPrefabBase : public rt::Behaviour {
   void Fly();
   void Land();
 
+  void Run(const rt::Routine& wait);
   void After(float seconds, Step step);
   void AfterUnscaled(float seconds, rt::Action<> action);
   rt::Tween* Keep(rt::Ref<rt::Tween> tween);
@@ -74,6 +75,7 @@ class JumpPrefabBase : public rt::Behaviour {
 
   Style _style{};
   std::array<std::optional<rt::Vector2>, 4> _titleStarts;  // where the characters fly in from
+  std::vector<rt::Ref<rt::RunningRoutine>> _waits;
   std::vector<rt::Ref<rt::Tween>> _tweens;
 };
 

@@ -6,7 +6,6 @@
 #include "play/story-plus/controls/MaskUIStoryManager.h"
 #include "play/story-plus/controls/StoryLessonsProgress.h"
 #include "play/story-plus/internal/Helpers.h"
-#include "play/story-plus/routines/Delays.h"
 #include "play/story-plus/video/MaskVideoManager.h"
 #include "scene-tools/gestures/GesturesExtension.h"
 
@@ -75,10 +74,7 @@ void Self::BeginJump() {
   StopOnClikShow();
 }
 
-// Not a routine of this component: every tap ends those.
-void Self::EndJumpSoon() {
-  DeLayWantToExtenSion::InvokeWaitForSeconds(0.5f, {rt::WeakRef(this), &Self::SetOnClickImage});
-}
+void Self::EndJumpSoon() { CallLater({rt::WeakRef(this), &Self::SetOnClickImage}, 0.5); }
 
 void Self::OnClickImageVideoData(const Segment& maskInteractiveParameter) {
   if (OnclickImage || FirstExitGame) return;

@@ -4,7 +4,6 @@
 #include "engine/core/Log.h"
 #include "engine/core/text/Format.h"
 #include "engine/device/Input.h"
-#include "engine/tasks/Waits.h"
 #include "engine/tween/Tweens.h"
 #include "play/story-plus/MaskStoryEvent.h"
 #include "play/story-plus/MaskStoryManager.h"
@@ -159,7 +158,7 @@ rt::Ref<rt::Tween> Self::DoAlphaFada(const rt::Ref<rt::CanvasGroup>& canvas_grou
 
 void Self::Kill() {
   for (const auto& tween : {_showTweener, _hideTweener, _hideTweenertwo}) KillIfAny(tween);
-  StopAllRoutines();
+  CancelCalls({rt::WeakRef(this), &Self::Hide});
 }
 
 void Self::FadeForward(float alpha) {
@@ -176,10 +175,7 @@ void Self::Hide() {
   FadeForward(0);
 }
 
-rt::Routine Self::waitHide() {
-  co_yield rt::WaitSeconds(3);
-  Hide();
-}
+void Self::waitHide() { CallLater({rt::WeakRef(this), &Self::Hide}, 3); }
 
 void Self::Show() {
   if (_startShow) return;
@@ -191,7 +187,7 @@ void Self::Show() {
     // Fades begin in the next frame, so these are the alphas from before the tap.
     if (IsOpaque(CanvasGroupNormal) && IsOpaque(CanvasGroupForward)) IsPointUiOnHide();
   }
-  if (rt::Input::GetMouseButtonUp(0)) StartRoutine(waitHide());
+  if (rt::Input::GetMouseButtonUp(0)) waitHide();
 }
 
 void Self::ShowGroups() {
@@ -205,7 +201,7 @@ void Self::ShowGroups() {
 void Self::StartOnClikShow() {
   _startShow = false;
   ShowGroups();
-  StartRoutine(waitHide());
+  waitHide();
 }
 
 void Self::StopOnClikShow() {

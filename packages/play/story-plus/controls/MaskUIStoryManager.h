@@ -72,7 +72,8 @@ class MaskUIStoryManager : public MonoSingleton<MaskUIStoryManager> {
   void GoupForwardFade();
   void DoShowForwardAndWardThree() { FadeForward(1); }
   void IsPointUiOnHide();
-  rt::Routine waitHide();
+  // Hides the groups in three seconds.
+  void waitHide();
   static rt::Ref<rt::Tween> DoAlphaFada(const rt::Ref<rt::CanvasGroup>& canvas_group, float endValue);
   static bool IsPointerOverUIObject();
   // Reports the progress, and hides the buttons just before a film's end.

@@ -39,6 +39,7 @@ Aud::Playback PlayBelow(const rt::Ref<rt::Transform>& parent, const rt::Ref<Aud:
     return nullptr;
   }
   playback->GetSource()->GetTransform()->SetParent(parent);
+  playback->GetSource()->playOnStart = false;  // or it would begin anew whenever the parent is shown
   playback->Play();
   return playback;
 }

@@ -106,7 +106,10 @@ class CorotineTaskLife : public rt::Component {
  protected:
   void OnEnabled() override { EnableAc.Raise(); }
   void OnDisabled() override { DisableAc.Raise(); }
-  void OnDestroyed() override { DestoryAc.Raise(); }
+  // An object that was never active has no OnDestroyed.
+  void Rest(bool forGood) override {
+    if (forGood) DestoryAc.Raise();
+  }
 };
 
 // A registry that is given up: its functions only log that they are.

@@ -23,6 +23,15 @@ class ToolsTest : public testing::Test {
   const rt::Action<> count = [this] { ++calls; };
 };
 
+rt::Ref<MaskStoryPictureBookTool> MakeBook(int pages) {
+  const auto book = rt::New<rt::SceneObject>()->AddComponent<MaskStoryPictureBookTool>();
+  book->pictureBookMeshRender = book->GetSceneObject()->AddComponent<rt::MeshRenderer>();
+  book->pictureBookMeshRender->SetSharedMaterial(rt::New<rt::Material>(rt::Shader::Find("Solid/Color")));
+  while (pages-- > 0)
+    book->pictureBookInteracts.emplace_back(rt::New<PictureBookInteract>())->Interact = rt::New<rt::SceneObject>();
+  return book;
+}
+
 rt::Routine Spell(std::string word, rt::Action<char> say) {
   for (char letter : word) {
     say(letter);
@@ -85,9 +94,16 @@ TEST_F(ToolsTest, TasksLiveAsLongAsTheirManagersAndWhatTheyAreBoundTo) {
   loop.Pass(3);
   EXPECT_EQ(calls, 2);
   lamp->SetActive(true);
+  const auto unlit = rt::New<rt::SceneObject>("Unlit");
+  unlit->SetActive(false);
+  const auto ofUnlit = Later::DontDestoryInvokeRepeating([] { ADD_FAILURE(); }, 1)->AddMonoHideAndShowLife(unlit);
+  ofUnlit->AddMonoLife(unlit);
+  loop.Step();
+  rt::Destroy(unlit);
   rt::SceneManager::UnloadSceneAsync(side);
   loop.Pass(0.5);
   EXPECT_TRUE(calls == 3 && !ofSide->GetRunning() && SingleSceneCorotineManage::GetIns() == first);
+  EXPECT_FALSE(ofUnlit->GetRunning());
 
   const auto kept = DontDestorySceneCorotineManage::GetIns();
   rt::SceneManager::LoadScene("__Empty__");
@@ -142,11 +158,7 @@ TEST_F(ToolsTest, AnswerCardsEndTheirEffectsOnTime) {
 }
 
 TEST_F(ToolsTest, AnImpatientChildTurnsTwoPagesOneAfterTheOther) {
-  const auto book = rt::New<rt::SceneObject>()->AddComponent<MaskStoryPictureBookTool>();
-  book->pictureBookMeshRender = book->GetSceneObject()->AddComponent<rt::MeshRenderer>();
-  book->pictureBookMeshRender->SetSharedMaterial(rt::New<rt::Material>(rt::Shader::Find("Solid/Color")));
-  for (int i = 0; i < 3; ++i)
-    book->pictureBookInteracts.emplace_back(rt::New<PictureBookInteract>())->Interact = rt::New<rt::SceneObject>();
+  const auto book = MakeBook(3);
   book->PageChangeNext(count);
   loop.Pass(0.6);
   book->PageChangeNext(count);
@@ -155,6 +167,21 @@ TEST_F(ToolsTest, AnImpatientChildTurnsTwoPagesOneAfterTheOther) {
   EXPECT_TRUE(calls == 1 && book->CurpageAngleValue > 0.8f);
   loop.Pass(0.2);
   EXPECT_TRUE(calls == 2 && book->InteractIndex == 3);
+}
+
+TEST_F(ToolsTest, APageThatTurnsItselfIsNotSkippedByAnImpatientChild) {
+  const auto book = MakeBook(4);
+  book->PageChangeNext([&] { book->PageChangeNext(count); });
+  loop.Pass(0.6);
+  book->PageChangeNext(count);
+  EXPECT_TRUE(calls == 0 && book->InteractIndex == 2);
+  // The last page goes by itself, too.
+  book->pictureBookInteracts[3]->StartAc = [&] { book->PageChangeNext(); };
+  loop.Pass(1.1);
+  EXPECT_TRUE(calls == 2 && book->InteractIndex == 3);
+  book->PageChangeNext();
+  loop.Pass(2.2);
+  EXPECT_FALSE(book->pictureBookMeshRender->GetSceneObject()->GetActiveSelf());
 }
 
 TEST_F(ToolsTest, AuthoredValuesAreReadAndWrittenByNameInTheirOwnType) {

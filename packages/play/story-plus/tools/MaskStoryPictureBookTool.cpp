@@ -35,14 +35,19 @@ void Self::PageChangeShow() {
 }
 
 void Self::PageChangeNext(rt::Action<> complete, ObjectAction completeSceneObject) {
-  // Two turns at once would tear at one page.
+  // Two turns at once would tear at one page. The end of the first may have begun the next, which is this one then.
   rt::Tweens::Kill(this, true);
+  _pageTurned.Add(std::move(complete));
+  _pageShown.Add(std::move(completeSceneObject));
+  if (rt::Tweens::IsTweening(this)) return;
   PageChangeShow();
-  const rt::Action<> show = [=, this] {
-    NextPage(completeSceneObject);
-    if (complete) complete();
-  };
-  InteractIndex > 0 ? Turn(show) : show();
+  InteractIndex > 0 ? Turn({rt::WeakRef(this), &Self::EndTurn}) : EndTurn();
+}
+
+void Self::EndTurn() {
+  auto turned = std::exchange(_pageTurned, {});
+  NextPage([shown = std::exchange(_pageShown, {})](rt::Ref<rt::SceneObject> page) mutable { RaiseOnce(shown, page); });
+  turned.Raise();
 }
 
 void Self::NextPage(ObjectAction CreatSceneobject) {
@@ -74,14 +79,15 @@ void Self::AwakePictureBookInteracts(const ObjectAction& CreatSceneobject) {
   const auto node = InteractParentNewSceneobject->GetTransform();
   node->SetParent(InteractParent);
   page->Interact->GetTransform()->SetParent(node);
-  if (CreatSceneobject) CreatSceneobject(page->Interact);
-  if (page->StartAc) page->StartAc();
-  if (page->LoadABStartAc) page->LoadABStartAc(page->Interact);
   pictureBookMeshRender->GetMaterial()->SetTexture(PageOneName, page->InteractTexture);
   SetPageAngle(0);
   SetActiveIfAny(PictureWaterEff, false);
   SetActiveIfAny(PictureWaterEff, true);
+  // The page is complete: these may turn to the next.
   ++InteractIndex;
+  if (CreatSceneobject) CreatSceneobject(page->Interact);
+  if (page->StartAc) page->StartAc();
+  if (page->LoadABStartAc) page->LoadABStartAc(page->Interact);
 }
 
 rt::Task<> Self::LoadSceneobject(ObjectAction callback, std::string address) {

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/animation/Animator.h"
+#include "engine/core/Event.h"
 #include "engine/render/Camera.h"
 #include "engine/render/MeshRenderer.h"
 #include "engine/scene/Behaviour.h"
@@ -40,8 +41,8 @@ class MaskStoryPictureBookTool : public rt::Behaviour {
   std::string PageOneName = "_MainPage1", PageTwoName = "_MainPage2", CurpageAngle = "_PageAngle";
   rt::Ref<rt::SceneObject> InteractParentNewSceneobject;  // holds the shown page's object
 
-  // Turns to the next page; the very first one is shown at once, and a turn that is under way ends at once. The second
-  // callback gets the page's object.
+  // Turns to the next page; the very first one is shown at once, and a turn that is under way ends at once. Where that
+  // end turns the page by itself, no further turn begins. The second callback gets the page's object.
   void PageChangeNext(rt::Action<> complete = nullptr, ObjectAction completeSceneObject = nullptr);
   void ActiveNextPage(ObjectAction CreatSceneobject = nullptr) { NextPage(std::move(CreatSceneobject)); }
   // Destroys the shown page's object and shows the next page, without a turn.
@@ -65,9 +66,14 @@ class MaskStoryPictureBookTool : public rt::Behaviour {
  private:
   rt::Ref<PictureBookInteract> GetPage(int32_t position) const;
   void Turn(rt::Action<> then);
+  void EndTurn();
   rt::Vector3 See(const rt::Ref<rt::Transform>& point) const {
     return pictureCamera->WorldToViewportPoint(point->GetPosition());
   }
+
+  // Wait for the end of the present turn.
+  rt::Event<> _pageTurned;
+  rt::Event<rt::Ref<rt::SceneObject>> _pageShown;
 };
 
 }  // namespace Kestrum::Nimbo::StoryPlus

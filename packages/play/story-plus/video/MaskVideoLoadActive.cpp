@@ -27,14 +27,17 @@ void Loader::OnStarted() {
   if (!TryPrepare(*player.Get(), VideoName)) OnFilmFailed(player, "");
 }
 
-void Loader::VideoPrepareCompletde(Player player) { StartRoutine(wait(player)); }
+// A player that is switched off and on prepares itself again.
+void Loader::VideoPrepareCompletde(Player player) {
+  if (!PrepareComplete) StartRoutine(wait(player));
+}
 
 rt::Routine Loader::wait(Player player) {
   co_yield PlayToSecondFrame(player);
   player->SetFrame(0);
+  co_yield rt::WaitSeconds(0.1f);
   player->Started.Add({rt::WeakRef(this), &Loader::Videostarted});
   player->EndReached.Add({rt::WeakRef(this), &Loader::loopPointReached});
-  co_yield rt::WaitSeconds(0.1f);
   PrepareComplete = true;
   RaiseOnce(PrepareCompleteAc, rt::Ref(this));
 }
@@ -101,7 +104,6 @@ void Self::InitSelf() {
   if (!TryPrepare(*player.Get(), VideoName)) OnFilmFailed(player, "");
 }
 
-// A player that is switched off and on prepares itself again.
 void Self::VideoPrepareCompletde(Player player) {
   if (!VideoPrepareComplete) StartRoutine(wait(player));
 }

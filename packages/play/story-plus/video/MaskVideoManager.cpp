@@ -4,12 +4,12 @@
 #include "engine/core/Log.h"
 #include "engine/files/Path.h"
 #include "engine/scene/content/Copy.h"
+#include "engine/tasks/Waits.h"
 #include "play/story-plus/MaskStoryBgmManager.h"
 #include "play/story-plus/MaskStoryEvent.h"
 #include "play/story-plus/MaskStoryManager.h"
 #include "play/story-plus/controls/MaskUIStoryManager.h"
 #include "play/story-plus/internal/Helpers.h"
-#include "play/story-plus/routines/Delays.h"
 #include "play/story-plus/video/MaskVideoLoadActive.h"
 #include "play/story/StoryCommon.h"
 #include "play/story/StoryModel.h"
@@ -189,7 +189,7 @@ void Self::PlayCurrentVideoData(Segment videoData, rt::Action<> Complete, bool A
   if (videoData->PreloadIsComplete) return BeginPlay(videoData, ActiveCamera);
   PreloadVideo(videoData);
   _isBeginAwaited = true;
-  StartRoutine(BeginWhenReady(ActiveCamera));
+  if (GetSceneObject()->GetActiveInHierarchy()) StartRoutine(BeginWhenReady(ActiveCamera));
 }
 
 rt::Routine Self::BeginWhenReady(bool ActiveCamera) {
@@ -293,9 +293,7 @@ void Self::PlayVideoData(Segment videoData, rt::Action<> complete, bool) {
     if (turn == _turn) PlayVideoDataNext(nullptr, complete);
   };
   // A scene that asks for the film takes the loader's listeners for itself, but none is loaded before this.
-  loader->PrepareCompleteAc.Add([this, goOn](const rt::Ref<MaskInteractiveVideoLoad>&) {
-    ScriptComponentExtension::InvokeWaitForEndOfFrame(this, goOn);
-  });
+  loader->PrepareCompleteAc.Add([this, goOn](const rt::Ref<MaskInteractiveVideoLoad>&) { CallLater(goOn, 0); });
 }
 
 // Gives players to the extra films of that segment alone, and returns the loader of the first new one.

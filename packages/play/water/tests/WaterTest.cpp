@@ -160,6 +160,18 @@ TEST_F(WaterTest, GoesOnAfterItWasHidden) {
   for (bool shown : {false, true}) tap->GetSceneObject()->SetActive(shown);
   PassUnseen(3);
   EXPECT_EQ(CountActive(), 20);
+
+  tap->setting.particle.lifeTime = 0.3f;
+  tap->ResetGame();
+  PassUnseen(0.2);
+  EXPECT_GT(CountActive(), 2);
+  tap->GetSceneObject()->SetActive(false);
+  PassUnseen(0.5);
+  EXPECT_EQ(CountActive(), 0) << "drops that have left a tap live no longer for its being hidden";
+  tap->ResetGame();
+  tap->GetSceneObject()->SetActive(true);
+  PassUnseen(0.2);
+  EXPECT_GT(CountActive(), 2);
 }
 
 TEST_F(WaterTest, KeepsTenSpareParticlesAndLeavesNothing) {

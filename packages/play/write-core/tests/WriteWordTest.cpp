@@ -3,6 +3,7 @@
 #include "engine/graphics/MeshShapes.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/Camera.h"
+#include "engine/scene/content/Copy.h"
 #include "play/paint/tests/Pictures.h"
 
 namespace ChineseCharacters {
@@ -67,6 +68,19 @@ TEST_F(WriteWordTest, TracingStampsIntoThatStrokeAloneAndCompletingFloodsIt) {
   EXPECT_EQ(TextureOf(1), texture);
   EXPECT_EQ(Picture(texture).Count({255, 0, 0, 0}), 128 * 128);
   EXPECT_THROW(word->Init(5, paper, {}), rt::IndexOutOfRangeException);
+}
+
+TEST_F(WriteWordTest, ACopyKeepsWhatWasWrittenWhileItsOriginalIsWrittenAnew) {
+  word->InitBase();
+  word->Init(paper, {});
+  word->Strokes[0]->CompleteWrite({1, 0, 0, 1});
+  const Ref<WriteWord> original = word;
+  word = rt::Copy(word);
+  original->Init(paper, {});
+  original->GetSceneObject()->DestroyImmediate();
+  EXPECT_EQ(Picture(TextureOf(0)).Count(kRed), 128 * 128);
+  word->Strokes[1]->CompleteWrite({0, 0, 1, 1});
+  EXPECT_EQ(Picture(TextureOf(1)).Count(kBlue), 128 * 128);
 }
 
 TEST_F(WriteWordTest, TheMeshesOfOneStrokeFollowItsFirst) {

@@ -117,6 +117,12 @@ TEST_F(SnapshotsTest, ADirectorsBindingsComeBackByTheNamesOfTheirTracks) {
   PlayableDirectorInfoExtension::SetPlayableDirectorInfo(director, "初始");
   EXPECT_EQ(director->GetBinding(kept), parent);
   EXPECT_EQ(director->GetBinding(renamed), object);
+
+  renamed->name = "Kept";
+  auto presets = object->GetComponent<PlayableDirectorInfo>();
+  presets->Save(0), presets->Switch(0);
+  EXPECT_EQ(director->GetBinding(kept), parent);
+  EXPECT_EQ(director->GetBinding(renamed), object) << "although both have one name";
 }
 
 }  // namespace Kestrum::Nimbo::InformationSave

@@ -38,8 +38,10 @@ void BlackboardMaster::Register(const rt::Ref<Blackboard>& blackboard, bool allo
 
 void BlackboardMaster::Unregister(const rt::Ref<Blackboard>& blackboard) {
   auto found = blackboard ? registry.find(blackboard->GetId()) : registry.end();
-  if (found != registry.end())
-    std::erase_if(found->second, [&](const BlackboardInfo& entry) { return entry.bb == blackboard; });
+  if (found == registry.end()) return;
+  std::erase_if(found->second, [&](const BlackboardInfo& entry) { return entry.bb == blackboard; });
+  // Else everything that was ever spawned would leave its random id behind.
+  if (found->second.empty()) registry.erase(found);
 }
 
 rt::Ref<Blackboard> BlackboardMaster::Get(std::string_view id) {

@@ -21,6 +21,15 @@ constexpr double kPurgeInterval = 30;
 constexpr ptrdiff_t kLookAhead = 4;
 constexpr size_t kFramesPerNote = 512;
 
+// Returns how much real time a tick of that mode stands for. A frame may hold any number of physics steps, and after a
+// stay in the background it is as long as that stay.
+float GetUnscaledDelta(LogicUnitTickMode mode) {
+  constexpr float kLongestFrame = 1;
+  if (mode != LogicUnitTickMode::PhysicsStep) return std::min(rt::Time::GetUnscaledDeltaTime(), kLongestFrame);
+  const float scale = rt::Time::GetTimeScale();
+  return scale > 0 ? rt::Time::GetDeltaTime() / scale : 0;
+}
+
 template <class Unit>
 void TickUnit(Unit& unit, const TimeSession& ofFrame) {
   if (unit.GetState() != LogicUnitState::Running) return;
@@ -134,7 +143,7 @@ void Runner::FixOrphanUnits() {
 }
 
 void Runner::TickUnits(Units& list, LogicUnitTickMode mode) {
-  const TimeSession ofFrame(1, 1, rt::Time::GetDeltaTime(), rt::Time::GetUnscaledDeltaTime());
+  const TimeSession ofFrame(1, 1, rt::Time::GetDeltaTime(), GetUnscaledDelta(mode));
   bool hasGaps = false;
   // Nothing is added to the list during the pass, and what is removed leaves a gap.
   const RunnerInfo* end = list.data() + list.size();

@@ -28,9 +28,9 @@ void BaseLogicContainer::OnInitialize(const InitializeContext& ctx, bool onlyEss
 void BaseLogicContainer::OnRelease() { LogicUnitMaster::Unregister(GetLogicUnit(), true); }
 
 void BaseLogicContainer::OnEnabled() {
-  if (!playOnEnable) return;
-  Run();
-  _started = true;
+  bool goesOn = std::exchange(_isInterrupted, false) && GetLogicUnit()->GetState() == LogicUnitState::Paused;
+  if (playOnEnable || goesOn) Run();
+  _started |= playOnEnable;
 }
 
 void BaseLogicContainer::OnStarted() {
@@ -38,6 +38,8 @@ void BaseLogicContainer::OnStarted() {
 }
 
 void BaseLogicContainer::OnDisabled() {
+  rt::Ref<IBasicLogicUnit> unit = GetLogicUnit();
+  _isInterrupted = unit && unit->GetState() == LogicUnitState::Running;
   if (pauseOnDisable) Pause();
   // What the script moves may be gone when both are destroyed. A stop may lead the time to the start without the clips,
   // which would then not be put back any more.
@@ -88,8 +90,10 @@ void OneLineLogicContainer::Goto(float time) {
 
 void OneLineLogicContainer::ResetToStart() {
   rt::Ref<Instruction> instruction = _logicUnit->instruction;
-  // One with an error has been reported already, and has no first frame to go back to.
-  if (!rt::Is<ITimebasedInstruction>(instruction) || !instruction->CanEvaluate()) return;
+  if (!rt::Is<ITimebasedInstruction>(instruction)) return;
+  // One that has not played yet has moved nothing. One with an error has been reported already, and has no first frame
+  // to go back to.
+  if (instruction->GetState() == InstructionState::Ready || !instruction->CanEvaluate()) return;
   Goto(0);
   // The next play begins afresh: the object may stand elsewhere by then.
   if (_logicUnit->GetState() == LogicUnitState::Paused) Stop();

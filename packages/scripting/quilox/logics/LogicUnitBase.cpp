@@ -5,7 +5,7 @@
 #include "scripting/quilox/core/Attributes.h"
 #include "scripting/quilox/core/DLog.h"
 #include "scripting/quilox/core/TickMemory.h"
-#include "scripting/quilox/signal-system/SignalBus.h"
+#include "scripting/quilox/signal-system/AnnounceChange.h"
 
 namespace Quillfox {
 
@@ -47,7 +47,7 @@ const std::string& LogicUnitBase::GetName() const {
 void LogicUnitBase::SetState(LogicUnitState value) {
   if (value == _state || _state == Destroyed) return;
   _lastState = std::exchange(_state, value);
-  SignalBus::Emit(LogicUnitStateChangeSignal::BuildTopic(_id), LogicUnitStateChangeSignal{_id, value});
+  AnnounceChange(LogicUnitStateChangeSignal::BuildTopic(_id), LogicUnitStateChangeSignal{_id, value});
 }
 
 void LogicUnitBase::Initialize(const InitializeContext& ctx, bool onlyEssentials) {
@@ -135,7 +135,12 @@ inline void LogicUnitBase::TickOnce(const TimeSession& session) {
 void LogicUnitBase::NoteTickMemory(TickMemory& memory) const { memory.Add(*this, _state, _isTicking); }
 
 void LogicUnitBase::EndPass(bool loop, bool evaluateNow) {
-  if (loop && _state != Running && _state != ErrorEncountered) return;
+  // What is missing may come a little later, but one whose target has gone for good would report it in each frame.
+  constexpr int kMostBrokenPasses = 30;
+  const bool isBroken = _state == ErrorEncountered;
+  _brokenPasses = isBroken ? _brokenPasses + 1 : 0;
+  const bool goesOn = _state == Running || (isBroken && _brokenPasses <= kMostBrokenPasses);
+  if (loop && !goesOn) return;
   Stop();
   if (loop) Start(evaluateNow);
 }

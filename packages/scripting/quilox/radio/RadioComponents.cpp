@@ -37,7 +37,6 @@ void CheckChannelName(std::string_view channelName) {
 void MonoRadioEmitterBase::CheckValid() const { CheckChannelName(channelName); }
 
 void MonoRadioEmitterBase::OnCreated() {
-  if (!(range >= 0)) return;
   _trans = GetTransform();
   if (isRangedByCanvas) _canvas = GetComponentInParent<rt::Canvas>(true);
 }

@@ -10,7 +10,7 @@
 // raise an event, write a variable or run logic units when they hear something.
 namespace Quillfox::Lib {
 
-// Whether it has a range, and its canvas, are looked at when it is created.
+// Its canvas is looked for when it is created.
 class MonoRadioEmitterBase : public rt::Behaviour, public IDrawGizmosSelected {
   RT_OBJECT(MonoRadioEmitterBase)
   float range = -1;  // A negative one reaches every receiver.

@@ -50,7 +50,7 @@ bool RadioEmitterBase::CheckReady(bool isReady) {
 void RadioEmitterBase::Send(const RadioSignal& data, std::string_view channelPrefix) {
   Text name = channel->GetValue();
   if (!name) throw rt::NullReferenceException("channel");
-  if (_trans.IsNull() && range->GetValue() >= 0) FindPlace();
+  if (!_trans && range->GetValue() >= 0) FindPlace();
   LowLevelRadioEmitter::Emit(
       name->insert(0, channelPrefix), data, range->GetValue(),
       RadioHelper::GetAxes(IsValidAndOn(affectAxisX), IsValidAndOn(affectAxisY), IsValidAndOn(affectAxisZ)), _trans,

@@ -8,7 +8,7 @@
 namespace Quillfox::Lib {
 
 // Channel, range and axes are read at every emission; the transform and its canvas are found once, by SetUp or by the
-// first emission with a range.
+// first emission with a range, and again when that transform is gone.
 class RadioEmitterBase : public FieldInitializer {
   RT_OBJECT(RadioEmitterBase)
   rt::Ref<StringRef> channel;

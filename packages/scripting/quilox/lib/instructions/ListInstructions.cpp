@@ -155,8 +155,7 @@ EvalResult IN_ListGetItem::OnEvaluate(const TimeSession&) {
   if (!items) return SuccessIf(IsOn(successAnyway));
   if (items->GetCount() == 0) return IsOn(setNullIfEmpty) ? WriteDefault(result) : SuccessIf(IsOn(successAnyway));
   if (randomize->GetValue()) {
-    Fields::DrawItem(*randomizer, items);
-    result->SetRawValue(randomizer->GetLastRawValue());
+    result->SetRawValue(Fields::Draw(randomizer));
     return EvalResult::Success;
   }
   int place = index->GetValue();

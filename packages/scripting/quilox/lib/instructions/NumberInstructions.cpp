@@ -2,7 +2,6 @@
 
 #include "engine/math/Random.h"
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
-#include "scripting/quilox/lib/randomizers/ListRandomizers.h"
 
 namespace Quillfox::Lib {
 
@@ -135,8 +134,7 @@ T Pick(const rt::Ref<List<T>>& numbers, const rt::Ref<IValueRandomizer>& randomi
   if (auto own = picker ? rt::Cast<BasicRefType<rt::Ref<List<T>>>>(picker->GetSource()->GetRefType()) : nullptr) {
     if (!own->val || own->val->GetCount() == 0) own->SetValue(numbers);
   }
-  picker ? Fields::DrawItem(*picker, picker->source->GetValue()) : randomizer->Generate();
-  return randomizer->GetLastRawValue().template Get<T>();
+  return Fields::Draw(randomizer).template Get<T>();
 }
 
 template <class T>

@@ -45,8 +45,7 @@ bool IsScript(const rt::Ref<rt::Component>& component) {
 
 rt::Vector3 GetVector3(const rt::Ref<Vector3Ref>& fixedValue, const rt::Ref<IValueRandomizer>& randomizer) {
   if (!randomizer) return fixedValue->GetValue();
-  randomizer->Generate();
-  rt::Box drawn = randomizer->GetLastRawValue();
+  rt::Box drawn = Fields::Draw(randomizer);
   if (drawn.Is<float>()) return rt::Vector3::One() * drawn.Get<float>();
   return drawn.Is<rt::Vector3>() ? drawn.Get<rt::Vector3>() : fixedValue->GetValue();
 }

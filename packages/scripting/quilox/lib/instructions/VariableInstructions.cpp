@@ -147,8 +147,7 @@ EvalResult IN_VariableNotEquals::OnEvaluate(const TimeSession&) {
 
 EvalResult IN_RandomValue::OnEvaluate(const TimeSession&) {
   if (!result || !randomizer) return EvalResult::Failed;
-  randomizer->Generate();
-  result->SetRawValue(randomizer->GetLastRawValue());
+  result->SetRawValue(Fields::Draw(randomizer));
   return EvalResult::Success;
 }
 

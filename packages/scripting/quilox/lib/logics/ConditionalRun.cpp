@@ -37,7 +37,8 @@ void ConditionalRunLogicUnit::OnInitialize(const InitializeContext& ctx, bool on
 
 void ConditionalRunLogicUnit::OnRun() {
   uint32_t run = GetRunCount();
-  rt::Ref(condition)->BeginCheck();
+  // A check goes on during a pause, and may be over by now.
+  if (!IsResuming()) rt::Ref(condition)->BeginCheck();
   if (run == GetRunCount() && !GetDestroyed()) OnTick({});
 }
 
@@ -88,6 +89,8 @@ void InstructionInOwnUnit::Initialize(const InitializeContext& ctx, bool onlyEss
 }
 
 void RunInstrCondition::BeginCheck() {
+  // The last check may have been given up while the instruction ran.
+  _logicUnit->Stop();
   _logicUnit->Run();
   if (!_logicUnit->GetDestroyed()) IsChecking();
 }

@@ -76,12 +76,15 @@ bool CrudeStateMachineLU::IsExamined(const ConditionInfo& info) const {
 void CrudeStateMachineLU::CheckConditions() {
   auto winner =
       std::ranges::find_if(_conditions, [&](auto& info) { return IsExamined(info) && info.condition->GetResult(); });
-  if (winner == _conditions.end()) return;
-  // A condition that stays true while the old state is being left would start that leaving anew in every tick.
-  bool isUnderWay = std::ranges::count(_nextStates, FindState("@" + winner->toStateId), &NextState::state);
+  const int index = winner == _conditions.end() ? -1 : int(winner - _conditions.begin());
+  const bool staysTrue = std::exchange(_lastWinner, index) == index;
+  if (index < 0) return;
+  // A condition that stays true would start the same way anew in every tick.
+  bool isUnderWay = (staysTrue && GetIsTransitioning()) ||
+                    std::ranges::count(_nextStates, FindState("@" + winner->toStateId), &NextState::state);
   if (isUnderWay && winner->transitionMethod != Method::Force) return;
   SetNextStateById(winner->toStateId, winner->transitionMethod);
-  _transitionLogs.insert(_transitionLogs.begin(), int(winner - _conditions.begin()));
+  _transitionLogs.insert(_transitionLogs.begin(), index);
   if (_transitionLogs.size() > MAX_TRANSITION_LOGS_COUNT) _transitionLogs.pop_back();
 }
 

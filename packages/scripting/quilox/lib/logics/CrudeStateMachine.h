@@ -39,7 +39,8 @@ struct ConditionInfo {
 
   std::string fromStateId;
   std::string toStateId;
-  // A transition from any state may then also lead from its target to itself.
+  // A transition from any state may then also lead from its target to itself, again and again while the condition stays
+  // true.
   bool anyIncludeSelf = false;
   rt::Ref<ICondition> condition;
   Method transitionMethod = Method::Weak;
@@ -105,6 +106,7 @@ class CrudeStateMachineLU : public LogicUnitBase {
   std::string _nextStateName;
   Method _transitionMethod = Method::Weak;
   std::vector<int> _transitionLogs;
+  int _lastWinner = -1;  // the place of the condition that was true in the last tick
 };
 
 class CrudeStateMachine : public SelfRunningContainer {

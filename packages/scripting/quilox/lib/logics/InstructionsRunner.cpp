@@ -98,7 +98,7 @@ rt::Ref<Tracker> InstructionsRunnerUnit::AddInstruction(rt::Ref<Instruction> ins
   if (GetState() != LogicUnitState::Created) Prepare(*instr, {GetRootObject(), GetErrorCollector()});
   rt::Ref<Tracker> tracker = _trackers.emplace_back(rt::New<Tracker>(this, instr));
   // An instant that is added again at its end would else never let the tick end.
-  tracker->_waitsForNextTick = IsTicking() && instr->GetState() == InstructionState::Ended;
+  if (instr->GetState() == InstructionState::Ended) tracker->_firstTick = _tick + 1;
   return tracker;
 }
 
@@ -120,8 +120,15 @@ void InstructionsRunnerUnit::Remove(rt::Ref<Tracker> tracker) {
   if (tracker->unit != rt::WeakRef(this)) return DLog::LogError("tracker的父容器不是当前RunnerUnit，你传参传错了");
   if (IsTicking())
     _pendingRemoves.push_back(tracker);
-  else if (std::erase(_trackers, tracker))
-    tracker->InvokeCompleteCallbacks(CompleteType::Cancelled);
+  else
+    Cancel(tracker);
+}
+
+void InstructionsRunnerUnit::Cancel(rt::Ref<Tracker> tracker) {
+  if (!std::erase(_trackers, tracker)) return;
+  // Given to a runner again, it would else go on from the middle.
+  tracker->_instr->End();
+  tracker->InvokeCompleteCallbacks(CompleteType::Cancelled);
 }
 
 void InstructionsRunnerUnit::OnStop() {
@@ -134,6 +141,7 @@ void InstructionsRunnerUnit::OnStop() {
 }
 
 void InstructionsRunnerUnit::OnTick(const TimeSession& session) {
+  ++_tick;
   TickTrackers(session);
   CancelPendingRemoves();
 }
@@ -142,7 +150,7 @@ void InstructionsRunnerUnit::TickTrackers(const TimeSession& session) {
   for (size_t i = 0; i < _trackers.size();) {
     rt::Ref<Tracker> tracker = _trackers[i];
     const Instruction& instr = *tracker->_instr;
-    bool waits = std::exchange(tracker->_waitsForNextTick, false);
+    const bool waits = _tick < tracker->_firstTick;
     if (!waits && instr.CanEvaluate()) Evaluate(*tracker, session);
     if (!waits && instr.IsOver()) {
       bool hasEnded = instr.GetState() == InstructionState::Ended;
@@ -167,11 +175,7 @@ void InstructionsRunnerUnit::Evaluate(Tracker& tracker, const TimeSession& sessi
 }
 
 void InstructionsRunnerUnit::CancelPendingRemoves() {
-  for (size_t i = 0; i < _pendingRemoves.size(); ++i) {
-    rt::Ref<Tracker> tracker = _pendingRemoves[i];
-    std::erase(_trackers, tracker);
-    tracker->InvokeCompleteCallbacks(CompleteType::Cancelled);
-  }
+  for (size_t i = 0; i < _pendingRemoves.size(); ++i) Cancel(_pendingRemoves[i]);
   _pendingRemoves.clear();
 }
 
@@ -190,7 +194,7 @@ rt::Ref<InstructionsRunnerUnit> InstructionsRunner::GetUnit(const rt::Ref<rt::Co
 }
 
 bool InstructionsRunner::ResumesFrom(LogicUnitState state) const {
-  return state == LogicUnitState::Paused || state == LogicUnitState::Stopped;
+  return state == LogicUnitState::Stopped || SelfRunningContainer::ResumesFrom(state);
 }
 
 }  // namespace Quillfox::Lib

@@ -40,7 +40,7 @@ class InstructionRunTracker : public rt::Object {
   rt::Ref<InstructionRunTracker> AddTickCallback(InstructionCallback callback);
   // Keeps a result of Failed out of the log.
   rt::Ref<InstructionRunTracker> DismissFailResult();
-  // Cancels the run; during a tick of the unit, at the end of that tick.
+  // Cancels the run, and ends the instruction; during a tick of the unit, at the end of that tick.
   void Stop();
 
  protected:
@@ -64,7 +64,7 @@ class InstructionRunTracker : public rt::Object {
   std::vector<Callback> _tickCallbacks;
   bool dismissFailResult = false;
   bool _completed = false;
-  bool _waitsForNextTick = false;
+  uint64_t _firstTick = 0;  // in which it is evaluated
 };
 
 // A queue of instructions that is fed by code, in which one that meets an error stops no other. Stopping the unit
@@ -96,10 +96,12 @@ class InstructionsRunnerUnit : public LogicUnitBase {
   void Prepare(Instruction& instr, const InitializeContext& ctx);
   void TickTrackers(const TimeSession& session);
   void Evaluate(InstructionRunTracker& tracker, const TimeSession& session);
+  void Cancel(rt::Ref<InstructionRunTracker> tracker);
   void CancelPendingRemoves();
 
   std::vector<rt::Ref<InstructionRunTracker>> _trackers;
   std::vector<rt::Ref<InstructionRunTracker>> _pendingRemoves;
+  uint64_t _tick = 0;
 };
 
 // The component that hosts a scene object's runner unit.

@@ -102,6 +102,19 @@ void IN_ConvMotionVectorAdvance::OnBegin() {
   IN_TimedComposite::OnBegin();
 }
 
+inline bool IN_ConvMotionVectorAdvance::GoByShortcut(float normalizedTime) {
+  bool isOnTheWay = normalizedTime > 0 && normalizedTime < 1;
+  if (!isOnTheWay || !_shortcut->animateAll->val || HasFailed()) return false;
+  try {
+    rt::Vector3 value = _shortcut->ease->val->Evaluate(_shortcut->from, _shortcut->to->val, normalizedTime);
+    if (!std::isfinite(value.x + value.y + value.z)) return false;
+    _shortcut->result->SetValue(value);
+    return true;
+  } catch (...) {
+    return false;
+  }
+}
+
 void IN_ConvMotionVectorAdvance::DoGoto(float normalizedTime) {
   if (_shortcut && GoByShortcut(normalizedTime)) return;
   IN_TimedComposite::DoGoto(normalizedTime);
@@ -110,27 +123,13 @@ void IN_ConvMotionVectorAdvance::DoGoto(float normalizedTime) {
 
 std::optional<IN_ConvMotionVectorAdvance::Shortcut> IN_ConvMotionVectorAdvance::FindShortcut() const {
   if (!_motionVec || _motionVec->GetState() != InstructionState::Evaluating) return std::nullopt;
-  if (_motionVec->method == AlongCurve || !rt::Is<Vector3Ref>(_motionVec->result)) return std::nullopt;
+  if (_motionVec->method == AlongCurve || _motionVec->LeavesTrace()) return std::nullopt;
+  if (!rt::Is<Vector3Ref>(_motionVec->result)) return std::nullopt;
   Shortcut found{_motionVec->GetStart(), ConstantIn<rt::Vector3>(_motionVec->to),
                  ConstantIn<bool>(_motionVec->animateAll), ConstantIn<rt::Ref<IEaseEvaluator>>(_motionVec->ease),
                  rt::Cast<IReferenceTypeOf<rt::Vector3>>(_motionVec->result->GetRefType())};
   bool isUsual = found.to && found.animateAll && found.ease && found.result;
   return isUsual ? std::optional(std::move(found)) : std::nullopt;
-}
-
-bool IN_ConvMotionVectorAdvance::GoByShortcut(float normalizedTime) {
-  bool isOnTheWay = normalizedTime > 0 && normalizedTime < 1;
-  if (!isOnTheWay || !_shortcut->animateAll->val || HasFailed()) return false;
-  const Tweener* curve = Tween::FindNamed(_shortcut->ease->val);
-  if (!curve) return false;
-  rt::Vector3 value = curve->Evaluate(_shortcut->from, _shortcut->to->val, normalizedTime);
-  if (!std::isfinite(value.x + value.y + value.z)) return false;
-  try {
-    _shortcut->result->SetValue(value);
-    return true;
-  } catch (...) {
-    return false;
-  }
 }
 
 void IN_ConvMotionVectorAdvance::NoteInputs(TickMemory& memory) {

@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "scripting/quilox/core/InitializeFields.h"
+#include "scripting/quilox/lib/logics/InstructionStackCore.h"
 #include "scripting/quilox/lib/motions/internal/MotionValues.h"
 
 namespace Quillfox::Lib {
@@ -16,12 +17,6 @@ RunTrace::Channels RunTrace::Undo(Channels present) const {
     if (std::abs(moved - turns) < 0.002f) present[c] = _start[c] + turns;
   }
   return present;
-}
-
-rt::Ref<RunTrace> RunTrace::Copy() const {
-  auto copy = rt::New<RunTrace>();
-  copy->Note(_start, _written, !_isUnderWay);
-  return copy;
 }
 
 constexpr rt::Member Kept(rt::Member field) { return field.Hidden().With(rt::Serialized); }
@@ -53,8 +48,6 @@ float Motion<Base>::GetNormalizedTime() const {
 template <class Base>
 void Motion<Base>::BeforeInitialize(const InitializeContext&, bool) {
   _timeCore = TimebasedCore(*this);
-  // The clips that a loop copies for its items share what they refer to.
-  if (_trace) _trace = _trace->Copy();
 }
 
 template <class Base>
@@ -68,11 +61,12 @@ void Motion<Base>::OnBegin() {
 template <class Base>
 EvalResult Motion<Base>::OnEvaluate(const TimeSession& time) {
   if (HasFailed()) return EvalResult::Failed;
-  float normalizedTime = _timeCore.UpdateTime(time, GetPace());
+  const TimebasedCore::Pace pace = GetPace();
+  float normalizedTime = _timeCore.UpdateTime(time, pace);
   if (std::isnan(normalizedTime)) throw rt::ArgumentException("the motion's time is not a number", "duration");
   DoGoto(normalizedTime);
   if (_failed) return EvalResult::Failed;
-  return _timeCore.IsEndOfMotion(GetPace()) ? EvalResult::Success : EvalResult::Running;
+  return _timeCore.IsEndOfMotion(pace) ? EvalResult::Success : EvalResult::Running;
 }
 
 template <class Base>
@@ -102,9 +96,13 @@ EvalResult IN_MotionBase::Continue(float currentTime) {
   return result;
 }
 
+void IN_MotionBase::BeginTrace(bool leadsBack) {
+  _endsOnTheWay = _isLedBack || InstructionStackCore::LeadsBack(GetRootLogicUnit());
+  _leadsBack = leadsBack || _endsOnTheWay;
+}
+
 void IN_MotionBase::NoteStep(const Channels& start, const Channels& written) {
-  // Where its owner leads it back, the end of this motion is only the farthest point.
-  if (_leadsBack && !HasFailed()) _trace->Note(start, written, !_isLedBack && IsEndOfMotion());
+  if (_leadsBack && !HasFailed()) _trace->Note(start, written, !_endsOnTheWay && IsEndOfMotion());
 }
 
 float IN_MotionBase::GetValue(float value, bool animate, const rt::Ref<EaseEvalRef>& evaluator, float normalizedTime,

@@ -60,7 +60,6 @@ class RunTrace : public rt::Object {
   void Note(const Channels& start, const Channels& written, bool isLastStep) {
     _start = start, _written = written, _isUnderWay = !isLastStep;
   }
-  rt::Ref<RunTrace> Copy() const;
 
  private:
   Channels _start{}, _written{};
@@ -137,6 +136,8 @@ class IN_MotionBase : public Motion<BasicInstruction> {
   float GetDuration() const override;
   // Takes a step at that time within a run of its owner: if it has to begin again, it keeps the start value it has.
   EvalResult Continue(float currentTime);
+  // Tells whether the run under way notes its steps, so that a broken one can be undone.
+  bool LeavesTrace() const { return _leadsBack; }
   // Says whether its owner leads the value back to where this motion sets out.
   void SetIsLedBack(bool value) { _isLedBack = value; }
 
@@ -157,7 +158,7 @@ class IN_MotionBase : public Motion<BasicInstruction> {
 
   using Channels = RunTrace::Channels;
   // Begins a run. `leadsBack` tells whether it comes back to its start by itself.
-  void BeginTrace(bool leadsBack) { _leadsBack = leadsBack || _isLedBack; }
+  void BeginTrace(bool leadsBack);
   // Returns the start value that the variable's present value stands for.
   Channels Undisturbed(const Channels& present) const { return _leadsBack ? _trace->Undo(present) : present; }
   void NoteStep(const Channels& start, const Channels& written);
@@ -166,6 +167,7 @@ class IN_MotionBase : public Motion<BasicInstruction> {
   friend class IN_MotionBaseComposite;
 
   bool _isLedBack = false, _leadsBack = false;
+  bool _endsOnTheWay = false;  // its end is only the farthest point of what its owner does
 };
 
 // Does nothing for its duration.

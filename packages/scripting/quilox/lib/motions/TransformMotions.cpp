@@ -132,11 +132,10 @@ IN_MotionTransformTo::Pose IN_MotionTransformTo::PoseOf(const rt::Transform& tra
 }
 
 void IN_MotionTransformTo::InitValues() {
-  IN_MotionBaseOf::InitValues();
+  _from = (method == Method::FromTo ? from : result)->GetValue();
   if (!_from) return;
-  _fromPose = method == Method::FromTo
-                  ? PoseOf(*_from)
-                  : Capture(_cachePose, PoseOf(*RequireTransform(result)), updateInitValueEverytime);
+  _fromPose = PoseOf(*_from);
+  if (method != Method::FromTo) _fromPose = Capture(_cachePose, _fromPose, updateInitValueEverytime);
 }
 
 EvalResult IN_MotionTransformTo::OnEvaluate(const TimeSession& time) {

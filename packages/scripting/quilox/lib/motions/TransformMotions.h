@@ -127,7 +127,7 @@ class IN_MotionTransformTo : public IN_MotionBaseOf<rt::Ref<rt::Transform>> {
   static Pose PoseOf(const rt::Transform& transform);
 
   Pose _fromPose;
-  MotionValueCache<Pose> _cachePose;  // Unlike the base's cache, this one outlives a forced re-initialisation.
+  MotionValueCache<Pose> _cachePose;  // Unlike other motions' caches, it outlives a forced re-initialisation.
 };
 
 }  // namespace Quillfox::Lib

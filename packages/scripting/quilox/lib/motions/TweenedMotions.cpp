@@ -15,16 +15,9 @@ RT_CLASS(IN_MotionTransformMovePath, RT_BASES(IN_MotionTransformPathBase));
 RT_CLASS(IN_MotionTransformRotatePath, RT_BASES(IN_MotionTransformPathBase));
 RT_CLASS(IN_MotionTransformScalePath, RT_BASES(IN_MotionTransformPathBase));
 
-void IN_TweenedMotion::DropTween() {
-  rt::Ref<rt::Tween> last = std::exchange(_tween, nullptr);
-  if (!last) return;
-  if (!updateInitValueEverytime) last->GoTo(0);
-  last->Kill();
-}
-
-void IN_TweenedMotion::KeepTween(rt::Ref<rt::Tween> tween) {
-  _tween = std::move(tween);
-  _tween->Pause();
+void IN_TweenedMotion::SetTween(rt::Ref<rt::Tween> tween) {
+  if (tween) tween->Pause();
+  if (rt::Ref<rt::Tween> last = std::exchange(_tween, std::move(tween))) last->Kill();
 }
 
 void IN_TweenedMotion::DoGoto(float normalizedTime) {
@@ -32,21 +25,17 @@ void IN_TweenedMotion::DoGoto(float normalizedTime) {
   if (rt::Ref<rt::Tween> tween = _tween) tween->GoTo(time);
 }
 
-void IN_TweenedMotion::OnDispose() {
-  if (rt::Ref<rt::Tween> last = std::exchange(_tween, nullptr)) last->Kill();
-}
-
 void IN_MotionTxtMeshText::InitValues() {
   auto label = ComponentIn<rt::Text>(currentTxtMesh);
   if (!label) return;
-  DropTween();
+  rt::Ref<rt::Tween> last = GetTween();
+  if (last && last->GetTarget() == label && !updateInitValueEverytime) last->GoTo(0);
   auto show = [label](std::string text) {
     if (label) label->SetText(text);
   };
-  KeepTween(
-      rt::Tweens::Text([label] { return label->GetText(); }, show, outText->GetValue().value_or(""), GetDuration())
-          ->SetTarget(label)
-          ->SetLink(label->GetSceneObject()));
+  SetTween(rt::Tweens::Text([label] { return label->GetText(); }, show, outText->GetValue().value_or(""), GetDuration())
+               ->SetTarget(label)
+               ->SetLink(label->GetSceneObject()));
 }
 
 void IN_MotionTransformPathBase::OnInitialize(const InitializeContext& ctx, bool onlyEssentials) {
@@ -74,11 +63,10 @@ void IN_MotionTransformPathBase::InitValues() {
   auto set = [moved, property = GetProperty(), in = space](rt::Vector3 value) {
     if (moved) property.SetTransformValue(*moved, in, value);
   };
-  DropTween();
   set(waypoints.front());
-  KeepTween(rt::Tweens::Path(get, set, std::move(waypoints), GetDuration(), pathType)
-                ->SetTarget(moved)
-                ->SetEase(rt::Ease::Linear));
+  SetTween(rt::Tweens::Path(get, set, std::move(waypoints), GetDuration(), pathType)
+               ->SetTarget(moved)
+               ->SetEase(rt::Ease::Linear));
 }
 
 auto IN_MotionTransformMovePath::GetProperty() const -> Property { return {&GetPosition, &SetPosition}; }

@@ -10,18 +10,19 @@ class IN_TweenedMotion : public IN_TimedComposite {
   RT_OBJECT(IN_TweenedMotion)
  protected:
   IN_TweenedMotion() = default;
-  // Ends the last run's tween; it is put back to its start first, unless `updateInitValueEverytime` is set.
-  void DropTween();
-  void KeepTween(rt::Ref<rt::Tween> tween);
+  const rt::Ref<rt::Tween>& GetTween() const { return _tween; }
+  // Ends the last run's tween, and moves this one from now on.
+  void SetTween(rt::Ref<rt::Tween> tween);
 
   void DoGoto(float normalizedTime) override;
-  void OnDispose() override;
+  void OnDispose() override { SetTween(nullptr); }
 
  private:
   rt::Ref<rt::Tween> _tween;
 };
 
-// Types `outText` over the text that the component shows.
+// Types `outText` over the text that the component shows. Unless `updateInitValueEverytime` is set, a further run on
+// the same component first brings back the text that it had before.
 class IN_MotionTxtMeshText : public IN_TweenedMotion {
   RT_OBJECT(IN_MotionTxtMeshText)
   rt::Ref<ComponentRef> currentTxtMesh;

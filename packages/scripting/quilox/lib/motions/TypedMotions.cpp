@@ -72,20 +72,37 @@ ChannelSettings SettingsOf(const IN_MotionVector& m, int size) {
           {&m.easeX, &m.easeY, &m.easeZ, &m.easeW}};
 }
 
-Channels ToChannels(rt::Color color) { return std::bit_cast<Channels>(color); }
+template <class T>
+Channels ToChannels(const T& value) {
+  if constexpr (sizeof(T) == sizeof(Channels))
+    return std::bit_cast<Channels>(value);
+  else
+    return {float(value)};
+}
+Channels ToChannels(const rt::Ref<rt::Transform>&) { return {}; }
 rt::Color ToColor(const Channels& channels) { return std::bit_cast<rt::Color>(channels); }
+
+// Return what the channels, which were made from the present value and then changed, stand for.
+float FromChannels(const Channels& channels, float) { return channels[0]; }
+rt::Color FromChannels(const Channels& channels, rt::Color) { return ToColor(channels); }
+// A float cannot hold every integer.
+int FromChannels(const Channels& channels, int present) { return present + rt::ToInt(channels[0] - float(present)); }
+// Parts of two rotations make none.
+rt::Quaternion FromChannels(const Channels& channels, rt::Quaternion present) {
+  auto rotation = std::bit_cast<rt::Quaternion>(channels);
+  return std::abs(rt::Dot(rotation, rotation) - 1) < 1e-3f ? rotation : present;
+}
+rt::Ref<rt::Transform> FromChannels(const Channels&, rt::Ref<rt::Transform> present) { return present; }
 
 Channels ReadVector(const rt::Ref<VariableReferenceBase>& variable) {
   if (!VectorSizeOf(variable)) ThrowUnsupported(variable);
   return ReadChannels(variable);
 }
 
-// Tells whether a motion adds a curve to its start that ends there again, such as a hop. `ends` returns the value with
-// which the curve ends in each channel.
-template <class F>
-bool IsHop(IN_MotionBase::Method method, const rt::Ref<BoolRef>& relative, F ends) {
-  if (method != AlongCurve || !relative->GetValue()) return false;
-  return std::ranges::all_of(ends(), [](float end) { return std::abs(end) < 1e-3f; });
+// Tells whether a motion ends where it has set out, such as a hop or a flash.
+bool ComesBack(IN_MotionBase::Method method, const rt::Ref<BoolRef>& relative, const Channels& lastProgress) {
+  if (method == AlongCurve && !relative->GetValue()) return false;
+  return std::ranges::all_of(lastProgress, [](float progress) { return std::abs(progress) < 1e-3f; });
 }
 
 template <class T>
@@ -110,15 +127,25 @@ void IN_MotionBaseOf<T>::BeforeReInitialize(ReInitializeOptions options) {
 template <class T>
 T IN_MotionBaseOf<T>::ReadStart(const rt::Ref<VariableRef<T>>& variable) const {
   T present = variable->GetValue();
-  if constexpr (std::same_as<T, float>) return Undisturbed({present})[0];
-  if constexpr (std::same_as<T, rt::Color>) return ToColor(Undisturbed(ToChannels(present)));
-  return present;
+  return FromChannels(Undisturbed(ToChannels(present)), present);
+}
+
+template <class T>
+Channels IN_MotionBaseOf<T>::GetLastProgress() const {
+  return {Eased(ease, 1)};
 }
 
 template <class T>
 void IN_MotionBaseOf<T>::InitValues() {
+  BeginTrace(ComesBack(method, relative, GetLastProgress()));
   _from = Capture(_cacheVal, ReadStart(result), updateInitValueEverytime);
   if (method == FromTo) _from = ReadStart(from);
+}
+
+template <class T>
+void IN_MotionBaseOf<T>::Show(const T& value) requires std::is_trivially_copyable_v<T> {
+  Write(result, value);
+  NoteStep(ToChannels(_from), ToChannels(value));
 }
 
 template class IN_MotionBaseOf<float>;
@@ -127,42 +154,31 @@ template class IN_MotionBaseOf<rt::Quaternion>;
 template class IN_MotionBaseOf<rt::Color>;
 template class IN_MotionBaseOf<rt::Ref<rt::Transform>>;
 
-void IN_MotionFloat::InitValues() {
-  BeginTrace(IsHop(method, relative, [&] { return Channels{Eased(ease, 1)}; }));
-  IN_MotionBaseOf::InitValues();
-}
-
-void IN_MotionFloat::DoGoto(float normalizedTime) {
-  float value = NumberAt(*this, _from, normalizedTime);
-  Write(result, value);
-  NoteStep({_from}, {value});
-}
+void IN_MotionFloat::DoGoto(float normalizedTime) { Show(NumberAt(*this, _from, normalizedTime)); }
 
 void IN_MotionInt::DoGoto(float normalizedTime) {
   float value = NumberAt(*this, _from, normalizedTime);
   // A float cannot hold every integer.
   bool hasArrived = method != AlongCurve && value == float(to->GetValue());
-  Write(result, hasArrived ? to->GetValue() : rt::ToInt(std::ceil(value)));
+  Show(hasArrived ? to->GetValue() : rt::ToInt(std::ceil(value)));
 }
 
 void IN_MotionQuaternion::DoGoto(float normalizedTime) {
-  Write(result, Turned(_from, to->GetValue(), Eased(ease, normalizedTime)));
+  Show(Turned(_from, to->GetValue(), Eased(ease, normalizedTime)));
 }
 
+Channels IN_MotionColor::GetLastProgress() const { return SettingsOf(*this).Along({}, false, 1); }
+
 void IN_MotionColor::InitValues() {
-  ChannelSettings settings = SettingsOf(*this);
-  BeginTrace(IsHop(method, relative, [&] { return settings.Along({}, false, 1); }));
   IN_MotionBaseOf::InitValues();
-  if (method == FromTo) _from = ToColor(settings.Start(ToChannels(_from), ToChannels(_cacheVal.GetValue())));
+  if (method == FromTo) _from = ToColor(SettingsOf(*this).Start(ToChannels(_from), ToChannels(_cacheVal.GetValue())));
 }
 
 void IN_MotionColor::DoGoto(float normalizedTime) {
   ChannelSettings settings = SettingsOf(*this);
   Channels start = ToChannels(_from);
-  Channels values = method == AlongCurve ? settings.Along(start, relative->GetValue(), normalizedTime)
-                                         : settings.Between(start, ToChannels(to->GetValue()), normalizedTime);
-  Write(result, ToColor(values));
-  NoteStep(start, values);
+  Show(ToColor(method == AlongCurve ? settings.Along(start, relative->GetValue(), normalizedTime)
+                                    : settings.Between(start, ToChannels(to->GetValue()), normalizedTime)));
 }
 
 void IN_MotionGradient::DoGoto(float normalizedTime) {
@@ -181,7 +197,7 @@ void IN_MotionVector::BeforeReInitialize(ReInitializeOptions options) {
 void IN_MotionVector::InitValues() {
   _vecSize = VectorSizeOf(result);
   ChannelSettings settings = SettingsOf(*this, _vecSize);
-  BeginTrace(IsHop(method, relativeVector, [&] { return settings.Along({}, false, 1); }));
+  BeginTrace(ComesBack(method, relativeVector, settings.Along({}, false, 1)));
   Channels present = Undisturbed(ReadVector(result));
   _fromValue = method == FromTo ? settings.Start(Undisturbed(ReadVector(from)), present)
                                 : Capture(_cachedVal, present, updateInitValueEverytime);

@@ -30,11 +30,15 @@ class IN_MotionBaseOf : public IN_MotionBase {
   void OnInitialize(const InitializeContext& ctx, bool onlyEssentials) override;
   void BeforeReInitialize(ReInitializeOptions options) override;
   void InitValues() override;
+  // Writes the value of a step.
+  void Show(const T& value) requires std::is_trivially_copyable_v<T>;
 
   T _from{};
   MotionValueCache<T> _cacheVal;
 
  private:
+  // Returns how far each channel's progress is at the end of a run.
+  virtual Channels GetLastProgress() const;
   T ReadStart(const rt::Ref<VariableRef<T>>& variable) const;
 };
 extern template class IN_MotionBaseOf<float>;
@@ -46,7 +50,6 @@ extern template class IN_MotionBaseOf<rt::Ref<rt::Transform>>;
 class IN_MotionFloat : public IN_MotionBaseOf<float> {
   RT_OBJECT(IN_MotionFloat)
  protected:
-  void InitValues() override;
   void DoGoto(float normalizedTime) override;
 };
 
@@ -74,6 +77,9 @@ class IN_MotionColor : public IN_MotionBaseOf<rt::Color> {
  protected:
   void InitValues() override;
   void DoGoto(float normalizedTime) override;
+
+ private:
+  Channels GetLastProgress() const override;
 };
 
 // Sweeps a gradient from its start to its end.

@@ -66,6 +66,11 @@ void ItemFromListRandomizerOf<T>::SetSource(const rt::Ref<VariableReferenceBase>
 }
 
 template <class T>
+rt::Ref<UntypedList> ItemFromListRandomizerOf<T>::GetItems() const {
+  return source ? source->GetValue() : nullptr;
+}
+
+template <class T>
 rt::Box ItemFromListRandomizerOf<T>::GetLastRawValue() {
   return GetLastValue()->GetValue();
 }

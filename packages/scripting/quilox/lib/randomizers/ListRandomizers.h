@@ -24,6 +24,8 @@ class ItemFromListRandomizer : public rt::Object, public virtual IValueRandomize
 
   // A variable that is no list of this class's items throws NotSupportedException, and the old source stays.
   virtual void SetSource(const rt::Ref<VariableReferenceBase>& src) = 0;
+  // Returns the list that the source holds at the moment, or none.
+  virtual rt::Ref<UntypedList> GetItems() const = 0;
   template <class TRef>
   static rt::Ref<TRef> GetSource(const rt::Ref<VariableReferenceBase>& src) {
     CheckSource(src->GetType(), TRef::StaticType());
@@ -49,6 +51,7 @@ class ItemFromListRandomizerOf : public ItemFromListRandomizer {
 
   void Initialize(const InitializeContext& ctx, bool onlyEssentials) override;
   void SetSource(const rt::Ref<VariableReferenceBase>& src) override;
+  rt::Ref<UntypedList> GetItems() const override;
   rt::Box GetLastRawValue() override;
   void Generate() override;
   void Reset() override;

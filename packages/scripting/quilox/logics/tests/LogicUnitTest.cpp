@@ -8,6 +8,7 @@
 #include "scripting/quilox/logics/LogicUnitMaster.h"
 #include "scripting/quilox/logics/QuillfoxStartup.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
+#include "scripting/quilox/variables/VRef.h"
 #include "tests/support/Allocations.h"
 
 namespace script {
@@ -121,7 +122,7 @@ TEST_F(LogicUnitTest, TheSettingsSayWhenAndHowItPlays) {
   // On loading; in a frame; on being disabled and enabled; in another frame.
   for (const Case& each :
        {Case{"restartOnPlay: true", "", "a|a b|a|a b"}, Case{"stopOnDisable: true", "", "a|a b|a|a b"},
-        Case{"playOnEnable: false\n    playOnStart: true", "", "|a a b||"},
+        Case{"playOnEnable: false\n    playOnStart: true", "", "|a a b|b|b c"},
         Case{"", "playMode: Parallel", "a b c|a b|b|"}, Case{"", "_tickMode: 3", "a||a b|"}}) {
     auto door = Load(Door(each.container, each.unit));
     std::string said = Heard() + "|";
@@ -207,6 +208,40 @@ TEST_F(LogicUnitTest, ALoopOfInstantsMakesOnePassInATick) {
   }
 }
 
+TEST_F(LogicUnitTest, ABrokenListenerStopsNoScript) {
+  auto fail = [](const SignalTopicInfo&) { throw rt::InvalidOperationException("no label"); };
+  for (const char* topic : {"Quilox/LogicUnit/+/StateChange", "Quilox/Blackboard/+/VariableChanged"})
+    SignalBus::ProbeWeak(topic, root, fail);
+  auto board = root->AddComponent<SimplyBlackboard>()->GetBlackboard();
+  board->Share("coins", VRef::Basic::Int(0));
+  auto pay = New<IN_Say>("pay");
+  pay->onEvaluate = [&] { board->Set<int>("coins", 1); };
+  auto unit = Simple({pay, New<IN_Say>("b", 1)});
+  unit->Run();
+  EXPECT_EQ(Frames(2), "pay b b|");
+  EXPECT_EQ(unit->GetState(), Ready);
+  EXPECT_EQ(CountLogged("no label"), 5) << "initialised, run, paid, stopped and ready";
+}
+
+TEST_F(LogicUnitTest, ALoopOutlastsSomeErrorsButNotOneInEachFrame) {
+  for (bool isOneLine : {true, false}) {
+    auto say = New<IN_Say>("a");
+    Ref<LogicUnitBase> unit = isOneLine ? Ref<LogicUnitBase>(OneLine(say, true)) : Simple({say}, true);
+    for (int errors : {5, 100}) {
+      say->throws = true;
+      unit->Run();
+      Frames(errors);
+      say->throws = false;
+      EXPECT_EQ(Frames(2), errors == 5 ? "a|a" : "|");
+    }
+    EXPECT_LT(CountLogged("a broke"), 50);
+    log.Clear();
+    unit->Run();
+    EXPECT_EQ(Frames(2), "a a|a");
+    unit->Stop();
+  }
+}
+
 TEST_F(LogicUnitTest, SurvivesEveryCommandFromInsideItself) {
   using Command = std::function<void(LogicUnitBase&)>;
   const std::pair<Command, std::optional<LogicUnitState>> commands[] = {
@@ -263,7 +298,7 @@ TEST_F(LogicUnitTest, TheRunnerTicksEachInItsPhase) {
   rt::Time::SetPhysicsStep(0.125);
   Heard();
   EXPECT_EQ(Frames(1), "step step x y z late");
-  EXPECT_EQ(says["step"]->lastTime, TimeSession(1, 1, 0.125, 0.25));
+  EXPECT_EQ(says["step"]->lastTime, TimeSession(1, 1, 0.125, 0.125));
   EXPECT_EQ(says["x"]->lastTime, TimeSession(1, 1, 0.25, 0.25));
 
   // Whoever stands behind a removed unit keeps its turn.
@@ -308,6 +343,24 @@ TEST_F(LogicUnitTest, AUnitGoesByItsWatchOnceItHasOne) {
   TimeCtrl::GetWatch("Battle", "hero", true)->timeScale = 2;
   Frames(1);
   EXPECT_EQ(say->lastTime, TimeSession(1, 2, 0.25, 0.5));
+}
+
+TEST_F(LogicUnitTest, RealTimePassesAlikeInEveryPhase) {
+  for (LogicUnitTickMode mode : {LogicUnitTickMode::PerFrame, LogicUnitTickMode::PhysicsStep}) {
+    auto say = New<IN_Say>("a", 9999);
+    auto unit = OneLine(say);
+    unit->SetTickMode(mode);
+    unit->Run();
+    float passed = 0;
+    say->onEvaluate = [&, raw = say.Get()] { passed += raw->lastTime.GetUnscaledDeltaTime(); };
+    rt::Time::SetTimeScale(0.5f);
+    for (double rate : {10, 30, 120}) Frames(int(rate), 1 / rate);
+    EXPECT_NEAR(passed, 3, 0.05) << rt::EnumName(mode);
+    // The app comes back after ten minutes.
+    Frames(1, 600);
+    EXPECT_LT(passed, 5) << rt::EnumName(mode);
+    say->onEvaluate = nullptr;
+  }
 }
 
 TEST_F(LogicUnitTest, ABehaviourPreparesItselfOnceEvenIfThatFails) {

@@ -177,10 +177,11 @@ TEST_F(RadioTest, SettingsSayWhatIsMissing) {
   EXPECT_EQ(Failure([&] { receiver->SetUp(); }), "canvas");
 }
 
-TEST_F(RadioTest, ARangeMayBeginWhileTheEmitterIsInUse) {
+TEST_F(RadioTest, ARangeMayBeginAndItsPlaceBeReplacedWhileTheEmitterIsInUse) {
+  auto player = At({});
   auto emitter = rt::New<RadioEmitter>();
   emitter->channel = Basic::String("door");
-  emitter->transform = Basic::Transform(home->GetTransform());
+  emitter->transform = Basic::Transform(player);
   emitter->affectAxisX = Basic::Bool(true);
   emitter->Initialize({home}, false);
   emitter->SetUp();
@@ -189,6 +190,10 @@ TEST_F(RadioTest, ARangeMayBeginWhileTheEmitterIsInUse) {
   emitter->range->SetValue(5);
   emitter->Emit(rt::Box(2));
   EXPECT_EQ(Heard(), "1 1 2");
+  emitter->transform->SetValue(At({8, 0, 0}));
+  rt::DestroyImmediate(player->GetSceneObject());
+  emitter->Emit(rt::Box(3));
+  EXPECT_EQ(Heard(), "3");
 }
 
 TEST_F(RadioTest, ComponentsSendAndHearThroughAuthoredEvents) {
@@ -225,6 +230,12 @@ TEST_F(RadioTest, ComponentsSendAndHearThroughAuthoredEvents) {
   mouth->affectAxisZ = false;
   mouth->EmitDataFloat();
   EXPECT_EQ(Heard(), "2.5");
+
+  auto relay = ear->GetComponent<MonoRadioEmitter>();
+  relay->channelName = "door";
+  relay->range = 1;
+  relay->EmitDataFloat();
+  EXPECT_EQ(Heard(), "0") << "it had no range at first";
 }
 
 TEST_F(RadioTest, AFloatIsWrittenIntoAnotherObjectOnlyWithinRange) {

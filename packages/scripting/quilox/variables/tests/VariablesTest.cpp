@@ -124,6 +124,16 @@ TEST_F(Variables, ChangesRaiseBothEventsAfterAFirstFullInitialisation) {
   variable->SetValue(3);
   EXPECT_EQ(heard.back(), "3");
 
+  // What a listener corrects reaches those before it as well.
+  heard.clear();
+  auto score = listen(Initialized(VRef::Basic::Float(0)));
+  score->GetOnValueChanged()->AddListener([&](float value) { score->SetValue(std::min(value, 10.f)); });
+  score->SetValue(12);
+  EXPECT_EQ(heard, (Lines{"untyped", "12", "untyped", "10"}));
+  score->GetOnValueChanged()->AddListener([&](float value) { score->SetValue(value - 1); });
+  score->SetValue(5);
+  EXPECT_LT(heard.size(), 1000u);
+
   auto counter = Initialized(VRef::Basic::Int(0));
   int64_t before = test_support::CountAllocations();
   counter->SetValue(counter->GetValue() + 1);

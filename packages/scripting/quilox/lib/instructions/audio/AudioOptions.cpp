@@ -51,27 +51,27 @@ Aud::SpatialSettings SpatialSettingsProxy::GetSpatialSettings() {
 }
 
 rt::Ref<Aud::FadeOptions> FadeOptionsProxy::GetFadeOptions() {
-  if (!_options) _options = rt::New<Aud::FadeOptions>();
-  _options->FadeInTime = ValidOr(fadeInTime);
-  _options->FadeInOption = FadeEaseOf(fadeInOption);
-  _options->FadeInVolume = ValidOr(fadeInVolume, 1);
-  _options->FadeOutTime = ValidOr(fadeOutTime);
-  _options->FadeOutOption = FadeEaseOf(fadeOutOption);
-  return _options;
+  auto options = rt::New<Aud::FadeOptions>();
+  options->FadeInTime = ValidOr(fadeInTime);
+  options->FadeInOption = FadeEaseOf(fadeInOption);
+  options->FadeInVolume = ValidOr(fadeInVolume, 1);
+  options->FadeOutTime = ValidOr(fadeOutTime);
+  options->FadeOutOption = FadeEaseOf(fadeOutOption);
+  return options;
 }
 
 rt::Ref<Aud::PlayOptions> PlayOptionsProxy::GetPlayOptions() {
-  if (!_options) _options = rt::New<Aud::PlayOptions>();
-  _options->Loop = ValidOr(loop);
-  _options->PlayPolicy = playPolicy;
-  if (spatialSettings) _options->SpacialSettings = spatialSettings->GetSpatialSettings();
-  _options->Delay = ValidOr(delay);
-  _options->MaxNumAllowed = int16_t(ValidOr(maxNumAllowed));
-  _options->MaxNumPlayStrategy = Aud::MaxNumPlayStrategy(ValidOr(maxNumPlayStrategy));
-  _options->FadeOptions = fadeOptions ? fadeOptions->GetFadeOptions() : nullptr;
-  _options->CrossScene = ValidOr(crossScene);
-  _options->ReleasePolicy = Aud::ReleasePolicy(ValidOr(releasePolicy));
-  return _options;
+  auto options = rt::New<Aud::PlayOptions>();
+  options->Loop = ValidOr(loop);
+  options->PlayPolicy = playPolicy;
+  if (spatialSettings) options->SpacialSettings = spatialSettings->GetSpatialSettings();
+  options->Delay = ValidOr(delay);
+  options->MaxNumAllowed = int16_t(ValidOr(maxNumAllowed));
+  options->MaxNumPlayStrategy = Aud::MaxNumPlayStrategy(ValidOr(maxNumPlayStrategy));
+  options->FadeOptions = fadeOptions ? fadeOptions->GetFadeOptions() : nullptr;
+  options->CrossScene = ValidOr(crossScene);
+  options->ReleasePolicy = Aud::ReleasePolicy(ValidOr(releasePolicy));
+  return options;
 }
 
 }  // namespace Quillfox::Lib::Audio

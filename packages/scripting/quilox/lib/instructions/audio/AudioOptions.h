@@ -4,7 +4,8 @@
 #include "services/zqv/aud/Aud.h"
 
 // The audio service's options, made of variables. One that is not valid counts as zero or false, and a volume as 1.
-// Integers hold the numbers of the service's enumerations.
+// Integers hold the numbers of the service's enumerations. Every sound gets options of its own, since it goes on
+// reading them while it is loaded and played.
 namespace Quillfox::Lib::Audio {
 
 class SpatialSettingsProxy : public FieldInitializer {
@@ -24,11 +25,7 @@ class FadeOptionsProxy : public FieldInitializer {
   rt::Ref<EaseEvalRef> fadeInOption, fadeOutOption;
   rt::Ref<FloatRef> fadeInVolume = VRef::Basic::Float(1);
 
-  // Returns the same object each time, with the variables' present values.
   rt::Ref<ZQV::Aud::FadeOptions> GetFadeOptions();
-
- private:
-  rt::Ref<ZQV::Aud::FadeOptions> _options;
 };
 
 class PlayOptionsProxy : public FieldInitializer {
@@ -42,11 +39,7 @@ class PlayOptionsProxy : public FieldInitializer {
   rt::Ref<BoolRef> crossScene;
   rt::Ref<IntRef> releasePolicy;
 
-  // Returns the same object each time, with the variables' present values.
   rt::Ref<ZQV::Aud::PlayOptions> GetPlayOptions();
-
- private:
-  rt::Ref<ZQV::Aud::PlayOptions> _options;
 };
 
 }  // namespace Quillfox::Lib::Audio

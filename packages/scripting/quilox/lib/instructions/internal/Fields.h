@@ -3,6 +3,7 @@
 
 #include "engine/core/Describe.h"
 #include "scripting/quilox/core/Instruction.h"
+#include "scripting/quilox/lib/randomizers/ListRandomizers.h"
 #include "scripting/quilox/variables/VRef.h"
 
 // A variable that must be writable.
@@ -78,15 +79,19 @@ inline int IndexOf(UntypedList& items, const rt::Box& item) {
   return -1;
 }
 
-// Draws an item of the randomizer's source, which is that list. By itself a randomizer keeps to the items that it found
-// when its cycle began, or for ever with simple picks, and among them are those that the script has removed since.
-template <class ItemFromListRandomizer>
-void DrawItem(ItemFromListRandomizer& randomizer, const rt::Ref<UntypedList>& items) {
+// Draws a value; an item of a list is one that the list has now. By itself a randomizer keeps to the items that it
+// found when its cycle began, or for ever with simple picks, and among them are those that the script has removed
+// since.
+inline rt::Box Draw(const rt::Ref<IValueRandomizer>& randomizer) {
   constexpr int kMostRemoved = 1000;
-  if (randomizer.mode == ItemFromListRandomizer::Mode::Simple) randomizer.Reset();
+  auto picker = rt::Cast<ItemFromListRandomizer>(randomizer);
+  rt::Ref<UntypedList> items = picker ? picker->GetItems() : nullptr;
+  const bool canBeRemoved = items && items->GetCount() > 0;
+  if (picker && picker->mode == ItemFromListRandomizer::Mode::Simple) picker->Reset();
   int draws = 0;
-  do randomizer.Generate();
-  while (items && IndexOf(*items, randomizer.GetLastRawValue()) < 0 && ++draws < kMostRemoved);
+  do randomizer->Generate();
+  while (canBeRemoved && IndexOf(*items, randomizer->GetLastRawValue()) < 0 && ++draws < kMostRemoved);
+  return randomizer->GetLastRawValue();
 }
 
 // Draws a number from 0 to below `count`, which become the randomizer's bounds.

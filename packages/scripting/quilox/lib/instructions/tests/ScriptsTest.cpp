@@ -333,6 +333,9 @@ TEST_F(Scripts, EachThingOfALoopHopsInItsOwnPlaceWhateverHasLeftTheList) {
     change(*things);
     std::vector<rt::Vector3> before, after;
     for (const auto& thing : things->ToVector()) before.push_back(thing->GetPosition());
+    // They are under way when the script is made ready anew.
+    Step(loopOfHops, 0.3f);
+    loopOfHops->ReInitialize({});
     while (Step(loopOfHops, 0.3f).starts_with("Running")) {
     }
     for (const auto& thing : things->ToVector()) after.push_back(thing->GetPosition());
@@ -526,6 +529,7 @@ TEST_F(Scripts, PlayOptionsFollowTheirVariables) {
   EXPECT_EQ(options->SpacialSettings.MinDistance, 7);
   proxy->spatialSettings->audioSourceRef->SetValue(script->GetTransform());
   EXPECT_EQ(proxy->GetPlayOptions()->SpacialSettings.MinDistance, 3);
+  EXPECT_EQ(options->SpacialSettings.MinDistance, 7) << "a sound that is loading keeps what it was given";
 }
 
 TEST_F(Scripts, SoundsAndChannelsAreControlled) {

@@ -297,11 +297,16 @@ TEST_F(Values, RandomizersPickFromTheInstructionsOwnList) {
   pick = Make<Lib::IN_MultiNumberOperation>("MultiNumberOperation method=Random");
   pick->numbers = simple->list;
   pick->randomizer = ordered(Mode::Simple);
-  Step(simple), Step(pick);
+  auto random = Make<Lib::IN_RandomValue>("RandomValue result=0");
+  auto picker = ordered(Mode::Simple);
+  picker->SetSource(simple->list);
+  random->randomizer = picker;
+  Step(simple), Step(pick), Step(random);
   rt::Cast<Quillfox::UntypedList>(simple->list->GetRawValue().GetObject())->RemoveAt(0);
   for (int i = 0; i < 20; ++i) {
-    Step(simple), Step(pick);
+    Step(simple), Step(pick), Step(random);
     EXPECT_EQ(Show(simple->result->GetRawValue()) + Show(pick->result->GetRawValue()), "55");
+    EXPECT_EQ(Show(random->result->GetRawValue()), "5");
   }
 
   // Nor is it later in a cycle that has begun before.

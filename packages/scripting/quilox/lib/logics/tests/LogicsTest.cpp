@@ -110,6 +110,12 @@ TEST_F(ScriptTest, AMotionInALineLoopsWithoutAGapAndIsPutBackWhenDisabled) {
   Frames(1);
   rt::DestroyImmediate(object);
   EXPECT_EQ(Heard(), "") << "what it moved may be gone as well";
+
+  object = Load(
+      "object Fan\n  Quillfox.OneLineLogicContainer\n    playOnEnable: false\n"
+      "    _logicUnit: {instruction: !script.IN_Span {}}\n");
+  object->SetActive(false);
+  EXPECT_EQ(Heard(), "") << "it has not moved yet";
 }
 
 class RunnerTest : public ScriptTest {
@@ -188,6 +194,23 @@ TEST_F(RunnerTest, ACallbackMayAddItsInstructionAgain) {
   broken->throws = true;
   Track(broken)->AddCompleteCallback([&] { EXPECT_TRUE(unit->AddInstruction(broken)->GetCompleted()); }, Any);
   EXPECT_EQ(Frames(2), "x xFailure|");
+}
+
+TEST_F(RunnerTest, ACancelledRunIsEndedAndBeginsAnew) {
+  auto say = New<IN_Say>("a", 2);
+  say->saysHooks = true;
+  for (bool isInside : {false, true}) {
+    auto tracker = Track(say);
+    EXPECT_EQ(Frames(1), "a.begin a");
+    if (isInside) tracker->AddTickCallback([tracker = tracker.Get()] { tracker->Stop(); });
+    if (!isInside) tracker->Stop();
+    EXPECT_EQ(isInside ? Frames(1) : Heard(), isInside ? "a a.end aCancelled" : "a.end aCancelled");
+  }
+  // From inside the callback it begins in the next frame.
+  Track(say)->AddCompleteCallback([&] { Track(say); }, Cancelled)->AddTickCallback([&] {
+    unit->GetTracker(say)->Stop();
+  });
+  EXPECT_EQ(Frames(4), "a.begin a a.end aCancelled|a.begin a|a|a a.end aSuccess");
 }
 
 TEST_F(RunnerTest, ASequenceWaitsForItsHeadAndAStopCancelsAll) {
@@ -583,6 +606,21 @@ TEST_F(ConditionalTest, WaitsForAnInstructionAndCancelsTheOtherAction) {
   EXPECT_EQ(Heard(), "other");
 }
 
+TEST_F(ConditionalTest, ACheckOutlastsAPauseAndNoStop) {
+  auto unit = Conditional("condition: !Quillfox.Lib.RunInstrCondition {_instruction: " + Say("ask", "waits: 2") + "}" +
+                          actions);
+  object->SetActive(false);
+  EXPECT_EQ(Frames(3), "ask ask|ask|");
+  object->SetActive(true);
+  EXPECT_EQ(Heard(), "yes");
+
+  unit->Run();
+  EXPECT_EQ(Frames(1), "ask ask");
+  unit->Stop();
+  unit->Run();
+  EXPECT_EQ(Frames(3), "ask ask|ask|yes");
+}
+
 TEST_F(ConditionalTest, ACheckThatMeetsAnErrorHasFailedWheneverItDoes) {
   auto unit = Conditional("condition: !Quillfox.Lib.RunInstrCondition {_instruction: !script.IN_BreakLater}" + actions);
   for (int run = 1; run <= 2; ++run) {
@@ -605,6 +643,13 @@ class Button : public rt::Object, public ITrigger {
 
  private:
   Ref<Plainkit::SimpleEvent> _onTriggered = New<Plainkit::SimpleEvent>();
+};
+
+class Fuse : public rt::Object, public CSM::ICondition {
+  RT_OBJECT(Fuse)
+  static inline bool isBlown = false;
+  void Initialize(const InitializeContext&, bool) override {}
+  bool GetResult() override { return isBlown ? throw rt::InvalidOperationException("blown") : true; }
 };
 
 class MachineTest : public ScriptTest {
@@ -640,7 +685,7 @@ class MachineTest : public ScriptTest {
     return rt::Join("|", seen);
   }
   static std::string When(const std::string& way, const std::string& condition) {
-    return "\n        - {" + way + " condition: !Quillfox.Lib.CSM." + condition + "}";
+    return "\n        - {" + way + " condition: " + (condition[0] == '!' ? "" : "!Quillfox.Lib.CSM.") + condition + "}";
   }
 
   const std::string always = "BoolCheckCondition {reverseResult: true}";
@@ -705,6 +750,15 @@ TEST_F(MachineTest, TheFirstTrueConditionLeadsOnOnce) {
   EXPECT_EQ(machine->GetTransitionLogs(), (std::vector{0, 1, 0, 1, 0}));
 }
 
+TEST_F(MachineTest, AStateThatLeadsToItselfIsEnteredOnceAtATime) {
+  for (auto [method, first] : {std::pair{"Weak", "inA "}, {"Strong", ""}}) {
+    Machine(When(fmt::format("fromStateId: \"*ANY*\" toStateId: a anyIncludeSelf: true transitionMethod: {}", method),
+                 "!script.Fuse"),
+            Say("inA", "waits: 1"));
+    EXPECT_EQ(Watch(5), first + std::string("inA x>a|x y>a|y inA>a|inA>a|x>a")) << method;
+  }
+}
+
 TEST_F(MachineTest, AForcedConditionCutsShortTheWayToItsOwnTarget) {
   Machine(
       When("fromStateId: a toStateId: b transitionMethod: Force", "TriggerCheckCondition {trigger: !script.Button}"));
@@ -722,6 +776,17 @@ TEST_F(MachineTest, AnErrorCostsOneTransition) {
     EXPECT_TRUE(Watch(5).ends_with(state));
   }
   EXPECT_EQ(CountLogged("too late"), 2) << "it is tried again";
+}
+
+TEST_F(MachineTest, ItWorksAgainWhenEnabledAfterABrokenCondition) {
+  Fuse::isBlown = true;
+  Machine(When("fromStateId: a toStateId: b", "!script.Fuse"));
+  EXPECT_EQ(Watch(2), ">a|>a");
+  EXPECT_EQ(machine->GetState(), LogicUnitState::ErrorEncountered);
+  Fuse::isBlown = false;
+  object->SetActive(false);
+  object->SetActive(true);
+  EXPECT_EQ(Watch(3), "x x y>a|y inB>b|>b");
 }
 
 TEST_F(MachineTest, ConditionsCompareAndAsk) {
@@ -757,6 +822,7 @@ RT_CLASS(IN_Span, RT_BASES(Quillfox::BasicInstruction, Quillfox::ITimebasedInstr
          RT_FIELD(length));
 RT_CLASS(IN_BreakLater, RT_BASES(Quillfox::BasicInstruction));
 RT_CLASS(Button, RT_BASES(Quillfox::ITrigger));
+RT_CLASS(Fuse, RT_BASES(Quillfox::Lib::CSM::ICondition));
 RT_CLASS(IN_Read, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(coins));
 RT_CLASS(IN_ReadAfterwards, RT_BASES(Quillfox::CompositeInstruction));
 

@@ -149,6 +149,12 @@ TEST_F(ComponentMotionTest, TextsCountAndAreTyped) {
   typing->updateInitValueEverytime = true;
   typing->outText->SetValue("newt");
   EXPECT_EQ(Play(shown), "frog newg newt");
+
+  typing->updateInitValueEverytime = false;
+  auto second = Add<rt::Text>();
+  typing->currentTxtMesh->SetValue(second);
+  Play(shown);
+  EXPECT_EQ(label->GetText() + " " + second->GetText(), "newt newt");
 }
 
 TEST_F(ComponentMotionTest, ABooleanFlipsOnlyNearTheEnds) {

@@ -407,6 +407,21 @@ TEST_F(TransformMotionTest, WhatIsBrokenOffOrCopiedOnTheWayLeadsBackToTheSameSta
             _referenceType: !Quillfox.BasicEaseEvalRefType
               val: !Quillfox.Lib.AnimationCurveEaseEvaluator
                 curve: {keys: [{time: 0 value: 0} {time: 0.5 value: 1} {time: 1 value: 0}]})",
+      R"(IN_MotionTransformScale
+          transform: {_referenceType: !Quillfox.BasicTransformRefType {val: &thing}}
+          to: {_referenceType: !Quillfox.BasicVector3RefType {val: (2 2 2)}}
+          ease:
+            _referenceType: !Quillfox.BasicEaseEvalRefType
+              val: !Quillfox.Lib.AnimationCurveEaseEvaluator
+                curve: {keys: [{time: 0 value: 0} {time: 0.5 value: 1} {time: 1 value: 0}]})",
+      R"(IN_MotionTransformRotate
+          transform: {_referenceType: !Quillfox.BasicTransformRefType {val: &thing}}
+          updateInitValueEverytime: true
+          to: {_referenceType: !Quillfox.BasicQuaternionRefType {val: (0.6 0 0 0.8)}}
+          ease:
+            _referenceType: !Quillfox.BasicEaseEvalRefType
+              val: !Quillfox.Lib.AnimationCurveEaseEvaluator
+                curve: {keys: [{time: 0 value: 0} {time: 0.5 value: 1} {time: 1 value: 0}]})",
   };
   for (std::string motion : motions) {
     for (auto [name, member] :
@@ -441,6 +456,62 @@ TEST_F(TransformMotionTest, WhatIsBrokenOffOrCopiedOnTheWayLeadsBackToTheSameSta
     }
   }
   EXPECT_TRUE(log.Lines().empty());
+}
+
+TEST_F(TransformMotionTest, ADoorThatIsStoppedOrCopiedOnItsWayClosesAllTheSame) {
+  const char* settings[] = {"Move\n              updateInitValueEverytime: true", "Move",
+                            "ParabolaMove\n              method: To\n              useTransform: false"};
+  for (const char* setting : settings) {
+    auto door = Load(fmt::format(R"(
+object Door
+  Transform &door
+    localPosition: 0 2 0
+  Quillfox.Lib.StackLogicContainer
+    _source:
+      _core:
+        loopMode: PingPong
+        loops: {{_referenceType: !Quillfox.BasicIntRefType {{val: 2}}}}
+        clips:
+          - instruction: !Quillfox.Lib.IN_MotionTransform{}
+              transform: {{_referenceType: !Quillfox.BasicTransformRefType {{val: &door}}}}
+              to: {{_referenceType: !Quillfox.BasicVector3RefType {{val: (4 2 0)}}}}
+)",
+                                 setting));
+    loop.Step(0.3);
+    for (double seconds : {0.2, 0.9}) {
+      door->GetComponent<StackLogicContainer>()->Stop();
+      door->GetComponent<StackLogicContainer>()->Run();
+      loop.Step(seconds);
+    }
+    EXPECT_NE(Show(door->GetTransform()->GetPosition()), "(0 2 0)");
+    auto copy = rt::Copy(door);
+    for (int i = 0; i < 30; ++i) loop.Step(0.1);
+    for (const auto& each : {door, copy}) EXPECT_EQ(Show(each->GetTransform()->GetPosition()), "(0 2 0)") << setting;
+  }
+}
+
+TEST_F(TransformMotionTest, OneMotionServesSeveralThingsInTurn) {
+  rt::Ref<rt::Transform> purse = Place({4, 0, 0});
+  auto fly = Linear<IN_MotionTransformTo>();
+  fly->result = Basic::Transform(nullptr);
+  fly->to = Basic::Transform(purse);
+  auto walk = Linear<IN_MotionTransformMovePath>();
+  walk->useTransform = false;
+  walk->pathsNodesList = Basic::Vector3List(NewList<rt::Vector3>({{1, 0, 0}, {4, 0, 0}}));
+  walk->transform = fly->result;
+  for (rt::Ref<Instruction> each : {rt::Ref<Instruction>(fly), rt::Ref<Instruction>(walk)}) {
+    Host(each);
+    rt::Ref<rt::Transform> last;
+    for (int i = 0; i < 3; ++i) {
+      rt::Ref<rt::Transform> coin = Place();
+      fly->result->SetValue(coin);
+      EXPECT_TRUE(Play([&] { return coin->GetPosition(); }).ends_with(" (4 0 0)"));
+      if (!last) last = coin;
+      EXPECT_EQ(Show(last->GetPosition()), "(4 0 0)") << "it stays where it was brought";
+      if (i == 1) rt::DestroyImmediate(std::exchange(last, nullptr)->GetSceneObject());
+      if (i == 1) rt::DestroyImmediate(coin->GetSceneObject());
+    }
+  }
 }
 
 TEST_F(TransformMotionTest, AHopThatIsDraggedSidewaysLandsOnTheGround) {

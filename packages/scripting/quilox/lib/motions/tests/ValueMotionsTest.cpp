@@ -103,6 +103,20 @@ TEST_F(ValueMotionTest, TheStartValueIsThatOfTheFirstRunUntilItIsAskedAnew) {
   EXPECT_EQ(Play(ValueOf(value)), "10 10");
 }
 
+TEST_F(ValueMotionTest, ACountThatIsBrokenOffComesBackToWhereItWas) {
+  auto count = rt::New<IN_MotionInt>();
+  count->method = Method::AlongCurve;
+  count->updateInitValueEverytime = true;
+  rt::AnimationCurve hump{{{0, 0}, {0.5f, 8}, {1, 0}}};
+  count->ease = Basic::EaseEval(rt::New<AnimationCurveEaseEvaluator>(hump));
+  count->result = Basic::Int(3);
+  Host(count);
+  for (int i = 0; i < 3; ++i) unit->Run(), loop.Step(0.5), unit->Stop();
+  EXPECT_GT(count->result->GetValue(), 3);
+  Play(ValueOf(value));
+  EXPECT_EQ(count->result->GetValue(), 3);
+}
+
 TEST_F(ValueMotionTest, AnOwnerPutsItAtAnyTime) {
   auto move = FloatTo(10);
   move->duration->SetValue(2);
@@ -365,9 +379,12 @@ TEST_F(JellyTest, SetsOutFromWhereTheTargetIsByThen) {
     auto jelly = Jelly(0);
     jelly->updateInitValueEverytime = isEachTime;
     Host(jelly);
-    // Something that ran before it in the unit has made it grow.
+    // Something that ran before it in the unit has made it grow, and wants it slow.
     jelly->Prewarm();
     scale->SetValue({4, 4, 4});
+    jelly->cycleTime->SetValue(0.6f);
+    jelly->Evaluate(TimeSession());
+    EXPECT_NEAR(jelly->GetDuration(), 0.9297, 1e-6);
     for (int i = 0; i < 3; ++i) unit->Run(), loop.Step(0.1), unit->Stop();
     EXPECT_NE(scale->GetValue(), (rt::Vector3{4, 4, 4}));
     Play(ValueOf(scale), 0.1);
