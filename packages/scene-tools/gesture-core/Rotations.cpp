@@ -66,10 +66,9 @@ void Turn::OnPaused(bool paused) {
 }
 
 void Turn::Release() {
-  const rt::Ref self(this);
   _followed.LetGo();
+  _isGliding = _isContinue && IsStepAccepted() && std::abs(_disAngle) > kGlideStartsAbove;
   RaiseDragEnd();
-  if (_isContinue && IsStepAccepted() && std::abs(_disAngle) > kGlideStartsAbove) _isGliding = true;
 }
 
 void Turn::EndLostPress() {

@@ -1,5 +1,7 @@
 #include "scene-tools/qmrt-tween/QMRTTweenBase.h"
 
+#include <cmath>
+
 #include "engine/core/Describe.h"
 #include "engine/math/Random.h"
 #include "engine/tasks/Time.h"
@@ -116,7 +118,7 @@ void QMRTTweenBase::BurstTweenBasedOnTime(float time) {
 
 void QMRTTweenBase::CalculateCurrentValue() {
   if (accumulatedTime < startDelay) return;
-  if (accumulatedTime - startDelay > duration) EndRun();
+  if (IsRunOver()) EndRun();
   const Vector3 from = GetFrom();
   currentValue = {GetValueBasedOnAnimationCurve(animationXCurve, diffValue.x, from.x),
                   GetValueBasedOnAnimationCurve(animationYCurve, diffValue.y, from.y),
@@ -125,13 +127,17 @@ void QMRTTweenBase::CalculateCurrentValue() {
 }
 
 void QMRTTweenBase::EndRun() {
-  accumulatedTime -= duration;
-  if (style == TweenerStyle::PingPong) isCurrentAnimationBackwards = !isCurrentAnimationBackwards;
-  if (style != TweenerStyle::Once) return;
   if (duration <= 0) duration = kShortestDuration;
-  SetToEndding();
-  isTweenerPlaying = false;
-  tweenEndEvent->Invoke();
+  if (style == TweenerStyle::Once) {
+    SetToEndding();
+    isTweenerPlaying = false;
+    return;
+  }
+  // A long frame may go through several runs.
+  const float runs = std::ceil((accumulatedTime - startDelay) / duration) - 1;
+  accumulatedTime -= runs * duration;
+  if (style == TweenerStyle::PingPong && std::fmod(runs, 2.f) != 0)
+    isCurrentAnimationBackwards = !isCurrentAnimationBackwards;
 }
 
 float QMRTTweenBase::GetValueBasedOnAnimationCurve(const rt::AnimationCurve& curve, float diffValue, float fromValue) {
@@ -157,9 +163,11 @@ void QMRTTweenBase::OnFrame() {
   if (!IsAdvancing()) return;
   const Handle self(this);
   if (!isTweenerPlaying) --playingFramesNumber;
+  const bool ends = style == TweenerStyle::Once && IsRunOver();
   CalculateCurrentValue();
   accumulatedTime += rt::Time::GetDeltaTime();
-  UpdateTweener();
+  rt::Guarded([&] { UpdateTweener(); }, this);
+  if (ends) tweenEndEvent->Invoke();
   if (!self || !_burstTimeLeft) return;
   *_burstTimeLeft -= rt::Time::GetDeltaTime();
   if (*_burstTimeLeft > rt::Time::kTolerance) return;

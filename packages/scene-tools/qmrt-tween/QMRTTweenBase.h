@@ -27,7 +27,7 @@ class QMRTTweenBase : public rt::Behaviour {
   float startDelay = 0, duration = 1;
   // Kept with the content that has it. The tween's time is scaled either way.
   bool ignoreTimeScale = true;
-  // Raised when a run of the style Once ends, before its last value is written.
+  // Raised when a run of the style Once has ended. Its last value is written by then.
   rt::Ref<rt::AuthoredEvent<>> tweenEndEvent = rt::New<rt::AuthoredEvent<>>();
   rt::Vector3 startingValue, currentValue, diffValue;
   float accumulatedTime = 0;  // with the delay
@@ -87,6 +87,7 @@ class QMRTTweenBase : public rt::Behaviour {
 
  private:
   void Begin(bool reverse, float time);
+  bool IsRunOver() const { return accumulatedTime - startDelay > duration; }
   void EndRun();
   void RemoveObject();
   void RemoveComponent();

@@ -57,7 +57,8 @@ class RendererShaderBehaviour : public TweenBehaviour {
 
   // Takes the start from the material, where that is asked for and has not been done.
   void InitValue();
-  void ProcessFrame(const rt::Ref<rt::Playable>&, const rt::FrameData&, const rt::Ref<rt::EngineObject>&) override;
+  // Puts the end value's texture in place, where the clip does that.
+  void PutTexture();
 
  private:
   PropertyType _propertyType = PropertyType::Int;

@@ -418,6 +418,9 @@ BOTH_FRONTS(FingersReachThroughATexture) {
   box->GetTransform()->SetPosition({88, 0, 0});
   Tap({450, 375});
   EXPECT_EQ(Take(), "") << "beside the picture";
+  box->GetTransform()->SetPosition({100, 0, 0});
+  picture->GetSceneObject()->SetActive(false), Tap({750, 375}), picture->GetSceneObject()->SetActive(true);
+  EXPECT_EQ(Take(), "") << "where the picture is hidden";
   rt::DestroyImmediate(box);
 
   box = AddBox({100, 0, 0});
@@ -491,8 +494,8 @@ BOTH_FRONTS(WhatMissesAReleaseBeginsAnew) {
 
   auto model = AddBox();
   Front::Spin(model, 6.0f, ::GestureCore::Spin::RotateDirection::左右);
-  Press(kMiddle), hideAndLift(model), Stroke({50, 450}, {250, 450});
-  EXPECT_EQ(AngleOf(model, &rt::Vector3::y), 0);
+  Press(kMiddle), Move({508, 250}), hideAndLift(model), Stroke({50, 450}, {250, 450});
+  EXPECT_NEAR(AngleOf(model, &rt::Vector3::y), -2.4, 0.01) << "nor does it glide on";
 }
 
 // All gestures stand on one object, and their n-th report destroys it on the spot.

@@ -162,6 +162,32 @@ TEST_F(TweensTest, TheEndMayDestroyTheTweenOrItsObjectAlsoWithoutDuration) {
   EXPECT_EQ(Frames(2), (Floats{0, -1}));
 }
 
+TEST_F(TweensTest, TheEndIsReachedBeforeItIsTold) {
+  const auto tween = Add<QMRTTweenPosition>();
+  tween->InitWithEndEvent(
+      {}, {4, 0, 0}, 0.6f, 0,
+      [&] {
+        tween->Init({4, 0, 0}, {9, 0, 0}, 1, 0.5f, true);
+      },
+      true);
+  EXPECT_EQ(Frames(7).at(4), 4) << "also while the next way waits for its delay";
+  tween->InitWithEndEvent(
+      {}, {4, 0, 0}, 0.6f, 0,
+      [&] {
+        box->GetTransform()->SetLocalPosition({7, 0, 0});
+      },
+      true);
+  EXPECT_EQ(Frames(7).back(), 7) << "what a listener does stays";
+}
+
+TEST_F(TweensTest, AStutterTurnsAPulseNoMoreOftenThanItsTime) {
+  const auto tween = Add<QMRTTweenPosition>();
+  tween->style = Style::PingPong;
+  tween->Init({}, {4, 0, 0}, 0.1f, 0, true);
+  loop.Step(0.33);
+  EXPECT_NEAR(Frames(1)[0], 2.8, 1e-3) << "on its fourth way";
+}
+
 TEST_F(TweensTest, PlaySkipsTheDelayAlsoBeforeTheStart) {
   const auto tween = box->AddComponent<QMRTTweenPosition>();
   tween->toValue = {4, 0, 0};

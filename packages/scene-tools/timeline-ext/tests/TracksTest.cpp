@@ -291,6 +291,14 @@ TEST_F(TracksTest, MaterialPropertiesAreTweenedApartOnTheRenderersOwnCopy) {
   EXPECT_EQ(own.GetMainTexture(), picture);
   EXPECT_EQ(renderer->GetMaterial()->GetFloat("_A"), 4);
   EXPECT_EQ(shared->GetFloat("_A"), 4);
+
+  director->Stop();
+  renderer->GetMaterials()[1]->SetTexture("_MainTex", nullptr);
+  director->timeline->tracks[4]->clips[0]->start = 0.05;
+  director->timeline->tracks[4]->clips[0]->duration = 0.1;
+  director->Play();
+  Xs(1);
+  EXPECT_EQ(renderer->GetMaterials()[1]->GetMainTexture(), picture) << "also when a slow frame runs through the clip";
 }
 
 TEST_F(TracksTest, AnObjectIsHiddenWithoutFlickerWhileClipsPlay) {
