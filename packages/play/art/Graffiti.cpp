@@ -19,6 +19,7 @@ RT_CLASS(SaveMaterialResults, RT_BASES(rt::Behaviour), RT_FIELD(ProcessingMateri
 void GraffitiTextureAnimation::OnEnabled() {
   // The last drawing may be there still, whole or in part.
   StopAllRoutines();
+  CancelAllCalls();
   for (const auto& stroke : GraffitiObjects)
     if (stroke) stroke->SetActive(false);
   if (!CameraGo) {
@@ -38,7 +39,7 @@ void GraffitiTextureAnimation::OnEnabled() {
 
 void GraffitiTextureAnimation::OnDisabled() {
   isAnimation = false;
-  if (GetSceneObject()->GetActiveInHierarchy()) StartRoutine(StepStrokes());
+  BeginStrokes();
 }
 
 void GraffitiTextureAnimation::SetRenterTexture() {
@@ -51,17 +52,21 @@ rt::Routine GraffitiTextureAnimation::SetMaterials() {
   for (const auto& result : ResultsObjects)
     result->GetComponent<rt::MeshRenderer>()->GetMaterial()->SetTexture("_MaskTex", GraffitiRT);
   co_yield rt::New<rt::WaitForEndOfFrame>();
-  StartRoutine(StepStrokes());
+  if (isAnimation) BeginStrokes();
 }
 
-rt::Routine GraffitiTextureAnimation::StepStrokes() {
-  const bool draws = isAnimation;
-  for (size_t step = 0; step < GraffitiObjects.size(); ++step) {
-    co_yield rt::WaitSeconds(Doodletime);
-    if (step >= GraffitiObjects.size() || draws != isAnimation) break;
-    rt::Ref<rt::SceneObject> stroke = GraffitiObjects[draws ? step : GraffitiObjects.size() - 1 - step];
-    if (stroke) stroke->SetActive(draws);
-  }
+void GraffitiTextureAnimation::BeginStrokes() {
+  _step = 0;
+  CancelAllCalls();
+  CallLater({rt::WeakRef(this), &GraffitiTextureAnimation::TakeStep}, Doodletime);
+}
+
+void GraffitiTextureAnimation::TakeStep() {
+  if (_step >= GraffitiObjects.size()) return;
+  const rt::Ref<rt::SceneObject> stroke = GraffitiObjects[isAnimation ? _step : GraffitiObjects.size() - 1 - _step];
+  ++_step;
+  CallLater({rt::WeakRef(this), &GraffitiTextureAnimation::TakeStep}, Doodletime);
+  if (stroke) stroke->SetActive(isAnimation);
 }
 
 void SaveMaterialResults::OnEnabled() {

@@ -7,7 +7,8 @@
 namespace Kestrum::Nimbo::Art {
 
 // Shows the strokes of a drawing one after another, films them over white, and gives that picture to the materials of
-// the results as "_MaskTex" (see the shader "Kestrum/Art/Graffiti"). Disabled, it takes the strokes back from the last.
+// the results as "_MaskTex" (see the shader "Kestrum/Art/Graffiti"). Disabled, it takes the strokes back from the last,
+// also while it is hidden.
 class GraffitiTextureAnimation : public rt::Behaviour {
   RT_OBJECT(GraffitiTextureAnimation)
   std::vector<rt::Ref<rt::SceneObject>> GraffitiObjects;  // the strokes, in the unit square around the object
@@ -24,7 +25,10 @@ class GraffitiTextureAnimation : public rt::Behaviour {
  private:
   void SetRenterTexture();
   rt::Routine SetMaterials();
-  rt::Routine StepStrokes();
+  void BeginStrokes();
+  void TakeStep();
+
+  size_t _step = 0;  // the strokes that have been shown, or taken back
 };
 
 // Draws a texture through a material once, whenever it is enabled, and shows the result on its object.

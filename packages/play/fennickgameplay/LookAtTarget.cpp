@@ -48,7 +48,7 @@ void LookAtTarget::OnDataModify() {
   if (!ShowsItsRotation(*Pivot))
     throw rt::InvalidOperationException("无法获取" + Pivot->GetSceneObject()->GetName() + "旋转信息,缩放不能为0");
   _objectToVirtual = GetObjectToVirtual().GetRotation();
-  if (_shown != Pivot->GetLocalRotation()) _initRotation = Pivot->GetLocalRotation();
+  if (Pivot->GetLocalRotation() != _shown) _initRotation = Pivot->GetLocalRotation();
   _knowsRest = true;
   SetDelayFrame(_delayFrame);
 }
@@ -163,6 +163,6 @@ RT_CLASS(LookAtTarget, RT_BASES(rt::Behaviour), RT_FIELD(Pivot), RT_FIELD(LookMo
          RT_FIELD(_maxHorizontalAngle), RT_FIELD(_maxVerticalAngle), RT_FIELD(_maxDistance), RT_FIELD(_rotateSpeed),
          RT_FIELD(IgnoreSpeed), RT_FIELD(Slerp), RT_FIELD(AutoRotateBack), RT_FIELD(Mode), RT_FIELD(_delayFrame),
          RT_FIELD(ShowGizmos), RT_FIELD(_initRotation).Hidden().With(rt::Serialized),
-         RT_FIELD(_knowsRest).Hidden().With(rt::Serialized));
+         RT_FIELD(_shown).Hidden().With(rt::Serialized), RT_FIELD(_knowsRest).Hidden().With(rt::Serialized));
 
 }  // namespace Kestrum::GamePlay

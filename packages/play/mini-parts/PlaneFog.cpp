@@ -5,6 +5,7 @@
 #include "engine/core/StateReset.h"
 #include "engine/graphics/GraphicsCapabilities.h"
 #include "engine/graphics/GraphicsDevice.h"
+#include "engine/tasks/Waits.h"
 
 namespace App::Main::TinyModule::PlaneFog {
 
@@ -20,12 +21,14 @@ namespace {
 
 constexpr int kUnitsInPass = 8;
 
-PlaneFogManager* instance;
+std::vector<PlaneFogManager*> managers;  // The first is the instance.
 std::vector<PlaneFogUnit*> m_Units;
 const rt::StateReset reset([] {
-  instance = nullptr;
+  managers.clear();
   m_Units.clear();
 });
+
+bool IsInstance(const PlaneFogManager* manager) { return !managers.empty() && managers.front() == manager; }
 
 // The first unit of a pass goes into all slots, so that those that stay free repeat it.
 void SetSlot(std::vector<rt::Vector4>& table, int slot, rt::Vector2 value) {
@@ -42,33 +45,43 @@ void SetSlot(std::vector<rt::Vector4>& table, int slot, rt::Vector2 value) {
 void PlaneFogUnit::OnEnabled() { PlaneFogManager::Register(this); }
 void PlaneFogUnit::OnDisabled() { PlaneFogManager::Unregister(this); }
 
-rt::Ref<PlaneFogManager> PlaneFogManager::GetInstance() { return instance; }
+rt::Ref<PlaneFogManager> PlaneFogManager::GetInstance() { return managers.empty() ? nullptr : managers.front(); }
 void PlaneFogManager::Register(PlaneFogUnit* unit) { m_Units.push_back(unit); }
 void PlaneFogManager::Unregister(PlaneFogUnit* unit) { std::erase(m_Units, unit); }
 
 void PlaneFogManager::OnCreated() {
-  if (instance) {
-    rt::Destroy(rt::Ref(this));
-    return rt::LogError("同一时间只能存在一个 PlaneFogManager");
-  }
-  instance = this;
+  managers.push_back(this);
+  if (!IsInstance(this)) StartRoutine(GiveWay());
   m_FogMaterial = rt::New<rt::Material>(m_FogShader ? m_FogShader : rt::Shader::Find("PlaneFog/Clear"));
   m_FogTextureFormat = rt::GraphicsCapabilities::Get().drawsIntoR8 ? rt::TextureFormat::R8 : rt::TextureFormat::RGBA8;
 }
 
-// A second manager, which lives to the end of its frame, leaves the first one's fog alone.
+// By then, what is destroyed in this frame has gone.
+rt::Routine PlaneFogManager::GiveWay() {
+  co_yield rt::New<rt::WaitForEndOfFrame>();
+  if (IsInstance(this)) co_return;
+  rt::Destroy(rt::Ref(this));
+  rt::LogError("同一时间只能存在一个 PlaneFogManager");
+}
+
+// A second manager leaves the first one's fog alone.
 void PlaneFogManager::OnEnabled() {
-  if (instance == this && m_ShowOnEnable) Show();
+  if (IsInstance(this) && m_ShowOnEnable) Show();
 }
 
 void PlaneFogManager::OnDisabled() {
-  if (instance == this) Hide();
+  if (IsInstance(this)) Hide();
 }
 
 void PlaneFogManager::OnDestroyed() {
-  if (instance != this) return;
+  const bool wasInstance = IsInstance(this);
+  std::erase(managers, this);
+  if (!wasInstance) return;
   Hide();
-  instance = nullptr;
+  const rt::Ref<PlaneFogManager> next = GetInstance();
+  if (!next || !next->IsActiveAndEnabled()) return;
+  next->OnEnabled();
+  next->OnFrame();
 }
 
 void PlaneFogManager::Show() {

@@ -23,7 +23,8 @@ class PlaneFogUnit : public rt::Behaviour {
   float m_InnerRadius = 1, m_FadeRadius = 2;
 };
 
-// Keeps the fog's texture for a square around its object. There is one at a time.
+// Keeps the fog's texture for a square around its object. There is one at a time: a second is destroyed, unless the
+// first one goes in the frame in which it comes.
 class PlaneFogManager : public rt::Behaviour {
   RT_OBJECT(PlaneFogManager)
   struct Constants {
@@ -54,6 +55,7 @@ class PlaneFogManager : public rt::Behaviour {
 
  private:
   friend class PlaneFogUnit;
+  rt::Routine GiveWay();
   static void Register(PlaneFogUnit* unit);
   static void Unregister(PlaneFogUnit* unit);
   rt::Ref<rt::RenderTexture> TakeTexture() const;

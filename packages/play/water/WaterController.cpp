@@ -44,9 +44,8 @@ void WaterController::ResetGame() {
   _pourIEnumerator = nullptr;
   CreateParticles();
   if (imageController && setting.mode == WaterMode::Refracting) SetShaderArrays();
-  _isStopped = false;
   _pourIEnumerator = Launch(0);
-  _pouring = StartRoutine(_pourIEnumerator);
+  ContinuePourWater();
 }
 
 void WaterController::StopPourWater() {
@@ -56,7 +55,8 @@ void WaterController::StopPourWater() {
 
 void WaterController::ContinuePourWater() {
   _isStopped = false;
-  if (_pouring && _pouring->IsRunning()) return;  // Each start would launch a particle out of its turn.
+  // A hidden one goes on when it is shown. Each start of one that pours would launch a particle out of its turn.
+  if (!GetSceneObject()->GetActiveInHierarchy() || (_pouring && _pouring->IsRunning())) return;
   if (_pourIEnumerator) _pouring = StartRoutine(_pourIEnumerator);
 }
 

@@ -67,7 +67,7 @@ void SceneTrans::OnDestroyed() {
   if (instance.Get() == this) instance = nullptr;
   onShrinkComplete = onExpandComplete = {};
   options = std::make_shared<Options>();
-  currentTransitMode = Mode::Idle;
+  _isRunning = false;
 }
 
 bool SceneTrans::IsRuning() { return instance && instance->IsRunning(); }
@@ -114,13 +114,14 @@ void SceneTrans::Dress(rt::Color color, const rt::Ref<rt::Texture>& texture) {
 
 void SceneTrans::Begin(Mode mode, float seconds) {
   float progress = targetTransitTime > 0 ? currentTransitTime / targetTransitTime : 0;
-  if (IsRunning() && currentTransitMode != mode) progress = 1 - progress;
+  if (targetTransitTime > 0 && currentTransitMode != mode) progress = 1 - progress;
   targetTransitTime = seconds;
   currentTransitTime = progress * seconds;
   currentTransitMode = mode;
+  _isRunning = true;
   if (maskImg) maskImg->SetEnabled(true);
   if (GetPlace()) Refresh(true);
-  Step();
+  if (progress < 1) Step();  // else it is over in the next frame, not within the caller's call
 }
 
 void SceneTrans::Step() {
@@ -129,8 +130,8 @@ void SceneTrans::Step() {
   const bool isClosing = currentTransitMode == Mode::Shrink;
   currentTransitTime += rt::Time::GetDeltaTime();
   if (!(currentTransitTime < targetTransitTime)) {
-    currentTransitTime = 0;
-    currentTransitMode = Mode::Idle;
+    currentTransitTime = targetTransitTime;
+    _isRunning = false;
     return isClosing ? EndShrink() : EndExpand();
   }
   const float progress = currentTransitTime / targetTransitTime;
@@ -143,7 +144,9 @@ void SceneTrans::EndShrink() {
   ShowScale(0);
   if (autoExpand) {
     currentTransitMode = Mode::Expand;
+    currentTransitTime = 0;
     targetTransitTime *= 0.8f;
+    _isRunning = true;
     if (GetPlace()) Refresh(true);
   }
   if (rt::Action<> done = std::exchange(onShrinkComplete, {})) done();

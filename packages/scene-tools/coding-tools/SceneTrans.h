@@ -37,7 +37,7 @@ class SceneTrans : public rt::Behaviour {
     std::optional<rt::Vector2> expandScreenPosition;
   };
 
-  // While a phase runs these two do nothing, unless they overwrite it: then the hole goes on from where it stands.
+  // While a phase runs these two do nothing, unless they overwrite it. The hole goes on from where it stands.
   // A close of no time takes half a second; an automatic opening takes 0.8 of the close's time. The transition keeps
   // the caller's options, not a copy.
   static void Shrink(rt::Action<> onShrinkComplete = {}, bool overwriteAction = false, float transitionTime = 0.5f,
@@ -52,7 +52,7 @@ class SceneTrans : public rt::Behaviour {
 
   // Returns the instance; one that has to be made for this has no mask to show.
   static rt::Ref<SceneTrans> GetIns();
-  bool IsRunning() const { return currentTransitMode != Mode::Idle; }
+  bool IsRunning() const { return _isRunning; }
 
  protected:
   void OnCreated() override;
@@ -61,7 +61,7 @@ class SceneTrans : public rt::Behaviour {
   void OnDestroyed() override;
 
  private:
-  enum class Mode : int32_t { Idle = 0, Shrink = 1, Expand = 2 };
+  enum class Mode { Shrink, Expand };
   static rt::Ref<SceneTrans> GetOrMake();
   void Dress(rt::Color color, const rt::Ref<rt::Texture>& texture);
   void Begin(Mode mode, float seconds);
@@ -78,7 +78,8 @@ class SceneTrans : public rt::Behaviour {
   rt::Ref<rt::UIImage> maskImg;
   rt::Ref<rt::Material> maskMat;
   float currentTransitTime = 0, targetTransitTime = 0;
-  Mode currentTransitMode = Mode::Idle;
+  Mode currentTransitMode = Mode::Shrink;  // the latest one; it has come so far
+  bool _isRunning = false;
   std::shared_ptr<Options> options = std::make_shared<Options>();
   bool autoExpand = false;
   rt::Action<> onShrinkComplete, onExpandComplete;

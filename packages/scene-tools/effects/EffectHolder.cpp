@@ -24,13 +24,14 @@ void EffectHolder::SetAddress(const std::string& address, bool immediate) {
   _address = address;
   for (const rt::Ref<rt::Transform>& child : std::vector(GetTransform()->GetChildren()))
     if (child) immediate ? child->GetSceneObject()->DestroyImmediate() : rt::Destroy(child->GetSceneObject());
-  if (self) _isFilled = bool(EffectManager::LoadIdentity(_address, GetTransform(), _isSyncLayer));
+  if (self && EffectManager::LoadIdentity(_address, GetTransform(), _isSyncLayer)) _hasBegun = true;
 }
 
-void EffectHolder::OnStarted() {
+void EffectHolder::Begin() {
+  if (std::exchange(_hasBegun, true)) return;
   // A copy has the effect of its original, and others may have been preloaded.
   const auto held = FindEffect();
-  if (_isFilled || (held && held->GetSceneObject()->GetActiveSelf())) return;
+  if (held && held->GetSceneObject()->GetActiveSelf()) return;
   if (autoLoad && held && held->address == _address)
     Present(held);
   else if (autoLoad && (delayTime >= 0 || _isLoadAsync))

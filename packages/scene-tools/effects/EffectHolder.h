@@ -31,6 +31,11 @@ class EffectHolder : public rt::Behaviour {
   bool GetIsProload() const { return _isProload; }
   bool GetIsSyncLayer() const { return _isSyncLayer; }
 
+  // Loads as the settings say. The manager calls this for holders whose start is still to come in this frame, so that
+  // what it does then is not lost. Later calls do nothing.
+  void Begin();
+  // Tells whether the effect that the holder loads by itself is still to come.
+  bool IsLoading() const { return _onArrival.has_value(); }
   // Is told whatever is done to the effects of this place. One that is still loading gets it when it has come, after
   // what was done before; one that only waits to be shown waits no longer.
   using Act = std::function<void(EffectIdentity&)>;
@@ -43,7 +48,7 @@ class EffectHolder : public rt::Behaviour {
   void Stop();
 
  protected:
-  void OnStarted() override;
+  void OnStarted() override { Begin(); }
   void OnDestroyed() override { CancelLoad(); }
 
  private:
@@ -60,7 +65,7 @@ class EffectHolder : public rt::Behaviour {
 
   std::string _guid, _address;
   bool _isLoadAsync = false, _isProload = false, _isSyncLayer = false;
-  bool _isFilled = false;  // by an address that came before its start
+  bool _hasBegun = false;
   std::optional<std::vector<Act>> _onArrival;  // while an effect is loading
   rt::Routine _activation;
   rt::Ref<rt::CancelSource> _source;

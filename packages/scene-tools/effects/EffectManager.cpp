@@ -76,6 +76,13 @@ std::vector<Ref<T>> Search(Ancestor ancestor) {
   return found;
 }
 
+// What is done to one may destroy a later one.
+template <class T, class Act>
+void ForEach(const std::vector<Ref<T>>& found, Act act) {
+  for (const Ref<T>& each : found)
+    if (each) act(*each);
+}
+
 Identities FindIdentities(const std::string& address, Ancestor ancestor) {
   Identities found = Search<EffectIdentity>(ancestor);
   if (!rt::IsBlank(address)) std::erase_if(found, [&](const auto& each) { return each->address != address; });
@@ -84,15 +91,11 @@ Identities FindIdentities(const std::string& address, Ancestor ancestor) {
 
 std::vector<Ref<EffectHolder>> GetHolders(const std::string& name, Ancestor ancestor) {
   auto found = Search<EffectHolder>(ancestor);
+  ForEach(found, [](EffectHolder& holder) {
+    if (holder.IsActiveAndEnabled()) holder.Begin();
+  });
   if (!rt::IsBlank(name)) std::erase_if(found, [&](const auto& each) { return each->GetName() != name; });
   return found;
-}
-
-// What is done to one may destroy a later one.
-template <class T, class Act>
-void ForEach(const std::vector<Ref<T>>& found, Act act) {
-  for (const Ref<T>& each : found)
-    if (each) act(*each);
 }
 
 Identities HeldBy(const EffectHolder& holder) { return holder.GetComponentsInChildren<EffectIdentity>(true); }
@@ -266,7 +269,7 @@ void EffectManager::NewIdentityFromHolder(const std::string& holderName, Ancesto
 }
 void EffectManager::PreloadHolders(const std::string& holderName, Ancestor ancestor, bool isSyncLayer) {
   ForEach(GetHolders(holderName, ancestor), [&](auto& holder) {
-    if (HeldBy(holder).empty()) PreloadHolder(holder, isSyncLayer);
+    if (HeldBy(holder).empty() && !holder.IsLoading()) PreloadHolder(holder, isSyncLayer);
   });
 }
 

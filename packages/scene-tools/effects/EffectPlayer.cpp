@@ -131,24 +131,18 @@ void EffectPlayer::Play(const std::string& key, const std::string& positionKey) 
 rt::Task<> EffectPlayer::RunClip(Ref<EffectClip> clip, Goal goal, std::string positionKey) {
   if (!clip->GetEnabled()) co_return;
   const int64_t run = ++_runs;
-  std::erase(_destoryOrHides, clip->GetID());
   if (clip->GetDelayTime() > 0 && !co_await WaitForEffect(clip->GetDelayTime(), _token)) co_return;
   const bool spawns = goal != Goal::Preload;
   Ref<SceneObject> original;
   if (clip->GetUseAsync()) {
-    original = co_await LoadClipAsync(clip);
+    original = co_await LoadClipAsync(clip, run);
   } else if ((original = LoadClip(*clip))) {
     GetLogger().Info(fmt::format("特效加载: {0} isInstantiate: {1}, isActive: {2}", clip->GetAddress(),
                                  FlagText(spawns), FlagText(spawns && !clip->GetDisableAfterInstantiate())));
   }
-  if (!original || !spawns || (goal == Goal::Play && IsStoppedSince(*clip, run))) co_return;
+  if (!original || !spawns || (goal == Goal::Play && _stops[clip.Get()] >= run)) co_return;
   Ref<SceneObject> instance = CreateEffect(original, *clip, positionKey.empty() ? clip->GetPositionKey() : positionKey);
   if (instance && goal == Goal::Play && !clip->GetDisableAfterInstantiate()) PlayParticle(*instance);
-}
-
-bool EffectPlayer::IsStoppedSince(const EffectClip& clip, int64_t run) const {
-  const auto stop = _stops.find(clip.GetID());
-  return stop != _stops.end() && stop->second >= run;
 }
 
 bool EffectPlayer::CanLoad(const std::string& address) const {
@@ -167,11 +161,12 @@ Ref<SceneObject> EffectPlayer::LoadClip(const EffectClip& clip) {
   return original;
 }
 
-rt::Task<Ref<SceneObject>> EffectPlayer::LoadClipAsync(Ref<EffectClip> clip) {
+rt::Task<Ref<SceneObject>> EffectPlayer::LoadClipAsync(Ref<EffectClip> clip, int64_t run) {
   const std::string address = clip->GetAddress();
-  if (_token.IsCancelled() || !CanLoad(address) || IsEnded(*clip)) co_return nullptr;
+  const int64_t& ended = _destoryOrHides[clip.Get()];
+  if (_token.IsCancelled() || !CanLoad(address) || ended >= run) co_return nullptr;
   Ref<SceneObject> original = co_await LoadEffectTemplateAsync(_res, address, _token);
-  if (IsEnded(*clip)) co_return nullptr;
+  if (ended >= run) co_return nullptr;
   if (original && !_token.IsCancelled()) co_return original;
   GetLogger().Error(kLoadFailed + address);
   co_return nullptr;
@@ -201,7 +196,7 @@ Ref<SceneObject> EffectPlayer::CreateEffect(const Ref<SceneObject>& original, co
 void EffectPlayer::Stop(const std::string& key, bool withChildren, rt::ParticleStopBehavior stopBehavior) {
   Ref self(this);
   for (const Ref<EffectClip>& clip : GetClipsOrComplain(key)) {
-    _stops[clip->GetID()] = _runs;
+    _stops[clip.Get()] = _runs;
     Ref<SceneObject> instance = FindInstance(*clip);
     if (!instance) continue;
     for (const auto& system : instance->GetComponentsInChildren<rt::ParticleSystem>())
@@ -210,15 +205,11 @@ void EffectPlayer::Stop(const std::string& key, bool withChildren, rt::ParticleS
   }
 }
 
-void EffectPlayer::MarkEnded(const EffectClip& clip) {
-  if (!IsEnded(clip)) _destoryOrHides.push_back(clip.GetID());
-}
-
 void EffectPlayer::Hide(const std::string& key) {
   Ref self(this);
   for (const Ref<EffectClip>& clip : GetClipsOrComplain(key)) {
     if (!clip->GetEnabled()) continue;
-    MarkEnded(*clip);
+    _destoryOrHides[clip.Get()] = _runs;
     if (Ref<SceneObject> instance = FindInstance(*clip)) instance->SetActive(false);
   }
 }
@@ -227,7 +218,7 @@ void EffectPlayer::Destroy(const std::string& key, bool immediate) {
   Ref self(this);
   for (const Ref<EffectClip>& clip : GetClipsOrComplain(key)) {
     if (!clip->GetEnabled()) continue;
-    MarkEnded(*clip);
+    _destoryOrHides[clip.Get()] = _runs;
     if (Ref<SceneObject> instance = FindInstance(*clip))
       immediate ? instance->DestroyImmediate() : Discard(instance);
     else if (FindTransform(clip->GetNodePath()))

@@ -65,13 +65,10 @@ class EffectPlayer : public rt::Behaviour {
   rt::Task<> RunClip(rt::Ref<EffectClip> clip, Goal goal, std::string positionKey);
   bool CanLoad(const std::string& address) const;
   rt::Ref<rt::SceneObject> LoadClip(const EffectClip& clip);
-  rt::Task<rt::Ref<rt::SceneObject>> LoadClipAsync(rt::Ref<EffectClip> clip);
+  rt::Task<rt::Ref<rt::SceneObject>> LoadClipAsync(rt::Ref<EffectClip> clip, int64_t run);
   rt::Ref<rt::SceneObject> CreateEffect(const rt::Ref<rt::SceneObject>& original, const EffectClip& clip,
                                         const std::string& positionKey);
   rt::Ref<rt::SceneObject> FindInstance(const EffectClip& clip) const;
-  void MarkEnded(const EffectClip& clip);
-  bool IsEnded(const EffectClip& clip) const { return std::ranges::count(_destoryOrHides, clip.GetID()) > 0; }
-  bool IsStoppedSince(const EffectClip& clip, int64_t run) const;
   ZQV::ILogger& GetLogger() const;
 
   rt::Ref<EffectAsset> _asset;
@@ -79,9 +76,9 @@ class EffectPlayer : public rt::Behaviour {
   std::string _resName;
   rt::Ref<ZQV::Res::IResourceManager> _res;
   mutable rt::Ref<ZQV::ILogger> _logger;
-  std::vector<std::string> _destoryOrHides;  // the ids of clips that were ended since their last play
-  int64_t _runs = 0;                         // counts what RunClip has begun
-  std::map<std::string, int64_t> _stops;     // by clip id, that count at its last stop
+  int64_t _runs = 0;  // counts what RunClip has begun
+  // By clip, that count at its last stop, and at its last hide or destroy.
+  std::map<const EffectClip*, int64_t> _stops, _destoryOrHides;
   rt::Ref<rt::CancelSource> _source;
   rt::CancelToken _token;
 };

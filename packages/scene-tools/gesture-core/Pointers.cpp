@@ -30,4 +30,18 @@ bool FollowedPointer::Take(const Pointer& press) {
 
 bool FollowedPointer::IsLost() const { return _press && (!IsDown(_press->pointerId) || IsReleased(*_press)); }
 
+void SendToOthers(const Pointer& pointer, const std::function<void(const rt::Ref<rt::SceneObject>&)>& send) {
+  static bool isSending = false;
+  const rt::Ref<rt::EventSystem> system = rt::EventSystem::GetCurrent();
+  if (!system || isSending) return;
+  std::vector<rt::RaycastResult> hits;
+  system->RaycastAll(pointer, hits);
+  const rt::Ref<rt::SceneObject> first = pointer->pointerCurrentRaycast.object;
+  isSending = true;
+  for (const rt::RaycastResult& hit : hits) {
+    if (hit.object != first) rt::Guarded([&] { send(hit.object); });
+  }
+  isSending = false;
+}
+
 }  // namespace GestureCore

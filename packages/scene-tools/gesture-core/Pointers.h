@@ -1,4 +1,6 @@
 #pragma once
+#include <functional>
+
 #include "engine/ui/events/EventSystem.h"
 #include "engine/ui/events/SendEvent.h"
 
@@ -28,17 +30,17 @@ class FollowedPointer {
   Pointer _press;
 };
 
-// Sends the event to everything under the pointer but the object that it hits first.
+// Calls `send` with every object under the pointer but the one that it hits first. Within such a call it does nothing:
+// of several objects that pass on what they get, the first reaches all.
+void SendToOthers(const Pointer& pointer, const std::function<void(const rt::Ref<rt::SceneObject>&)>& send);
+
+// Sends the event to everything under the pointer but the object that it hits first, and the one that took it there.
 template <class Handler>
 void PassEvent(const Pointer& pointer, void (Handler::*event)(const Pointer&)) {
-  const rt::Ref<rt::EventSystem> system = rt::EventSystem::GetCurrent();
-  if (!system) return;
-  std::vector<rt::RaycastResult> hits;
-  system->RaycastAll(pointer, hits);
-  const rt::Ref<rt::SceneObject> receiver = pointer->pointerCurrentRaycast.object;
-  for (const rt::RaycastResult& hit : hits) {
-    if (hit.object != receiver) rt::SendEvent(hit.object, event, pointer);
-  }
+  const auto taker = rt::FindEventHandler<Handler>(pointer->pointerCurrentRaycast.object);
+  SendToOthers(pointer, [&](const rt::Ref<rt::SceneObject>& object) {
+    if (object != taker) rt::SendEvent(object, event, pointer);
+  });
 }
 
 // An argument that names a scene object, by itself or by its transform.

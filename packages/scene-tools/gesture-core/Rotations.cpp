@@ -14,7 +14,7 @@ RT_CLASS(Spin, RT_BASES(rt::Behaviour, rt::IPointerDownHandler, rt::IPointerUpHa
 
 namespace {
 
-// A larger step of a turn is the jump between 180 and -180 degrees.
+// A larger step of a turn is one across the centre.
 constexpr float kLargestStep = 100;
 constexpr float kGlideStartsAbove = 3, kGlideEndsAt = 0.5f, kGlideKeeps = 0.9f;
 constexpr float kSpinPerPixel = 0.05f;
@@ -52,7 +52,8 @@ void Turn::OnDrag(const Pointer& pointer) {
     _disAngle = 0;
     return;
   }
-  _disAngle = Arc::GetAngle180(to, _originPosition) - Arc::GetAngle180(from, _originPosition);
+  // The short way round.
+  _disAngle = std::remainder(Arc::GetAngle180(to, _originPosition) - Arc::GetAngle180(from, _originPosition), 360.f);
   if (IsStepAccepted()) ApplyStep();
 }
 
@@ -65,10 +66,9 @@ void Turn::OnPaused(bool paused) {
 }
 
 void Turn::Release() {
-  const rt::Ref self(this);
   _followed.LetGo();
+  _isGliding = _isContinue && IsStepAccepted() && std::abs(_disAngle) > kGlideStartsAbove;
   RaiseDragEnd();
-  if (_isContinue && IsStepAccepted() && std::abs(_disAngle) > kGlideStartsAbove) _isGliding = true;
 }
 
 void Turn::EndLostPress() {
@@ -125,6 +125,7 @@ void Arc::Measure(const Marker& point1, const Marker& point2, const Marker& poin
   _minAngle = GetAngle360(center, start);
   _maxAngle = GetAngle360(center, end);
   _totalMoveAngle = WrapNegative(_maxAngle - _minAngle);
+  _controlAngle = GetAngle360(center, rt::RectTransform::Of(*GetSceneObject()).GetAnchoredPosition());
 }
 
 float Arc::GetCurrentAngle(rt::Vector2 screenPoint) const {

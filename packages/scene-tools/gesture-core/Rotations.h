@@ -38,6 +38,7 @@ class Turn : public rt::Behaviour,
   virtual void RaiseUpdate(float stepAngle) = 0;
   virtual void RaiseDragEnd() = 0;
   void OnEnabled() override { EndLostPress(); }
+  void OnDisabled() override { _isGliding = false; }
   void OnFrame() override;
   void OnPaused(bool paused) override;
 
@@ -145,8 +146,9 @@ class Arc : public rt::Behaviour,
 template <class T>
 class ArcOf : public Arc {
  public:
-  // The arc runs counter-clockwise from the first marker to the third, on the circle through all three. Markers and
-  // element are anchored at the pivot of their parent. Markers on one line are logged as an error; nothing moves then.
+  // The arc runs counter-clockwise from the first marker to the third, on the circle through all three. The element
+  // begins at the angle at which it stands. Markers and element are anchored at the pivot of their parent. Markers on
+  // one line are logged as an error; nothing moves then.
   rt::Ref<T> Init(const Marker& point1, const Marker& point2, const Marker& point3,
                   const rt::Ref<rt::Camera>& uiCamera) {
     Measure(point1, point2, point3, uiCamera);
@@ -185,7 +187,10 @@ class Spin : public rt::Behaviour, public rt::IPointerDownHandler, public rt::IP
   virtual void RaiseUpdate(rt::Vector3 eulerAngles) = 0;
   void OnFrame() override;
   // It would not hear the release.
-  void OnDisabled() override { _followed.LetGo(); }
+  void OnDisabled() override {
+    _followed.LetGo();
+    _isRotating = false;
+  }
 
   float _speed = 6;
 

@@ -31,7 +31,7 @@ void TextureTouch::End(rt::Vector2 position) {
 
 std::optional<rt::Vector2> TextureTouch::GetViewportPosition(rt::Vector2 position) const {
   rt::Vector3 lowerLeft, upperRight;
-  if (_picture.screen) {
+  if (_picture.screen && _picture.screen->GetSceneObject()->GetActiveInHierarchy()) {
     const auto corners = _picture.screen->GetWorldCorners();
     lowerLeft = corners[0];
     upperRight = corners[2];

@@ -44,7 +44,8 @@ class TextureTouch : public rt::Behaviour {
   // Lets the followed finger go, if there is one, and calls Ended.
   void End(rt::Vector2 position);
 
-  // Returns the place in the picture, from 0 to 1 inside it. A picture that is missing or has no size has none.
+  // Returns the place in the picture, from 0 to 1 inside it. A picture that is missing or hidden or has no size has
+  // none.
   std::optional<rt::Vector2> GetViewportPosition(rt::Vector2 position) const;
   // Returns the ray into the hidden scene through that place.
   std::optional<rt::Ray> GetRay(rt::Vector2 position) const;

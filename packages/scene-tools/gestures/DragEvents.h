@@ -27,7 +27,7 @@ class DragEventBase : public WithSlots<T, ::GestureCore::DragOf<T, Drag>, std::a
 
  protected:
   void Raise(Moment moment) override { this->Call(this->_on[size_t(moment)], this->AsT()); }
-  bool IsClickWanted() const override { return bool(this->_on[size_t(Moment::Click)]); }
+  bool IsClickWanted() const override { return !this->_on[size_t(Moment::Click)].IsSilent(); }
 
  private:
   rt::Ref<T> Set(Moment moment, ActionOf<T> action) { return this->Fill(this->_on[size_t(moment)], std::move(action)); }

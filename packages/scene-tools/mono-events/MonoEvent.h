@@ -39,6 +39,12 @@ class MonoEvent : public rt::Object {
       std::exchange(m_Actions, {});
   }
 
+  // Tells whether anybody listens.
+  bool HasListeners() const {
+    return std::ranges::any_of(m_Actions,
+                               [](const Listener& l) { return !l.Token.IsCancelled() && !l.Action.IsSilent(); });
+  }
+
   // Hands each listener to `action`, which calls it. The 256th invoke inside one another is an
   // InvalidOperationException.
   void Invoke(const rt::Action<const TAction&>& action) {

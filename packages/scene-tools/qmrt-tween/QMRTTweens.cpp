@@ -54,7 +54,9 @@ void SetXY(Vector3& value, Vector2 flat) { value = {flat.x, flat.y, value.z}; }
 void QMRTPropertyTween::PreStart() {
   if (!HasTarget()) return;
   Read(startingValue);
-  if (useCurrentValueAsStartingValue) Read(fromValue);
+  if (!useCurrentValueAsStartingValue) return;
+  Read(fromValue);
+  if (useRelativeValueBasedOnStartingValue) fromValue -= startingValue;
 }
 
 bool QMRTPropertyTween::IsAdvancing() const {
@@ -139,6 +141,12 @@ void QMRTTweenMaterialColorAlpha::OnCreated() {
   QMRTTweenBase::OnCreated();
   meshRenderer = GetComponent<rt::MeshRenderer>();
   if (HasTarget()) materialColor = meshRenderer->GetMaterial()->GetColor();
+}
+
+void QMRTTweenMaterialColorAlpha::SetUp(Vector3 start, Vector3 end, float time, float delay, bool play) {
+  alphaFromValue = start.x;
+  alphaToValue = end.x;
+  QMRTPropertyTween::SetUp(start, end, time, delay, play);
 }
 
 void QMRTTweenMaterialColorAlpha::PreStart() {
@@ -252,7 +260,11 @@ void QMRTTweenEmpty::PreStart() {
 void QMRTTweenEmpty::UpdateTweener() {
   if (accumulatedTime < startDelay) return;
   const Handle self(this);
-  while (!targetEventList.empty() && GetCurrentPercentage() > targetEventList.front().targetPercentage) {
+  const auto isDue = [&] {
+    const float progress = GetCurrentPercentage();
+    return !targetEventList.empty() && (progress == 1 || progress > targetEventList.front().targetPercentage);
+  };
+  while (isDue()) {
     // It leaves the list for the call, which may replace the list or come back here.
     const QMRTTweenEmptyEvent due = targetEventList.front();
     targetEventList.erase(targetEventList.begin());

@@ -160,6 +160,7 @@ class QMRTTweenMaterialColorAlpha : public QMRTPropertyTween {
  protected:
   void OnCreated() override;
   bool HasTarget() const override { return meshRenderer && meshRenderer->GetSharedMaterial(); }
+  void SetUp(rt::Vector3 start, rt::Vector3 end, float time, float delay, bool play) override;
   void PreStart() override;
   void Write() override;
 };
@@ -214,8 +215,8 @@ struct QMRTTweenEmptyEvent {
   rt::Action<> eventAction;
 };
 
-// Calls each action once, when the progress has passed its percentage; one at 1 never comes. An action that throws is
-// called again in the next frame.
+// Calls each action once, when the progress has passed its percentage, and one at 1 at the end. An action that throws
+// is called again in the next frame.
 class QMRTTweenEmpty : public QMRTTweenBase {
   RT_OBJECT(QMRTTweenEmpty)
   std::vector<QMRTTweenEmptyEvent> targetEventList;  // those still to come

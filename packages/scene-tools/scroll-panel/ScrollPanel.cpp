@@ -142,7 +142,9 @@ void ScrollPanel::UpdateItemPositions() {
     item->_dataIndex = dataArrangeMode == DataArrangeMode::Descend ? int(int64_t(length) - 1 - index) : index;
     Place(*item->GetTransform()->AsRect(), (size * slot + size * base + _scrollPivot) * -GetAxisSign());
     const bool isShown = isInfiniteScroll ? length > 0 : position >= 0 && position < length;
-    if (isShown) rt::Ref(_dataSource)->SetData(item->GetSceneObject(), item->_dataIndex);
+    // One that cannot be filled leaves the others usable.
+    if (isShown)
+      rt::Guarded([&, source = _dataSource] { source->SetData(item->GetSceneObject(), item->_dataIndex); }, this);
     if (item && item->GetSceneObject()->GetActiveSelf() != isShown) item->GetSceneObject()->SetActive(isShown);
   }
 }
@@ -175,8 +177,9 @@ float ScrollPanel::GetSnappedUIValue(float originVal) const {
   const float size = GetItemSize();
   if (!(size > 0) || (!isInfiniteScroll && (originVal < _minScrollVal || originVal > _maxScrollVal))) return originVal;
   const float middle = std::nearbyint(originVal / size) * size + _scrollOffset;
-  return std::min({middle, middle - size, middle + size},
-                  [&](float a, float b) { return std::abs(a - originVal) < std::abs(b - originVal); });
+  const float nearest = std::min({middle, middle - size, middle + size},
+                                 [&](float a, float b) { return std::abs(a - originVal) < std::abs(b - originVal); });
+  return isInfiniteScroll ? nearest : std::clamp(nearest, _minScrollVal, _maxScrollVal);
 }
 
 float ScrollPanel::GetScrollValue(CoordType type) const {

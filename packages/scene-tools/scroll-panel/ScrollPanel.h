@@ -92,7 +92,8 @@ class ScrollPanel : public rt::Behaviour {
   float GetMaxScrollVal(bool includeOtherFactors) const { return _maxScrollVal + GetStretch(includeOtherFactors); }
   // The entry that stands at the pivot; 0 when there is none.
   int GetItemIndex() const;
-  // The nearest value at which an item stands at the pivot. One beyond the ends of a finite list is returned as it is.
+  // The nearest value at which an item stands at the pivot, or a finite list at its end. One beyond the ends is
+  // returned as it is.
   float GetSnappedUIValue(float originVal) const;
 
   float GetScrollValue(CoordType type) const;

@@ -148,7 +148,10 @@ void SimpleAnimation::Play(Data data, Options options) {
   Require(options);
   if (!data) return TryInvoke(options->onComplete);
   if (options->variables) customVars = *options->variables;
-  if (!(data == _data)) Stop();
+  if (!(data == _data)) {
+    _isPlaying = false;
+    _currentIndex = 0;
+  }
   SetData(std::move(data), true);
   loop = options->loop.value_or(loop);
   ignoreTimeScale = options->ignoreTimeScale.value_or(ignoreTimeScale);
@@ -253,7 +256,8 @@ void SimpleAnimation::Stop(bool callCompleteEvent) {
   const Player self(this);
   _isPlaying = false;
   _currentIndex = 0;
-  if (callCompleteEvent) OnComplete();
+  if (callCompleteEvent) return OnComplete();
+  const rt::Action<> dropped = std::exchange(_simpleComplete, nullptr);  // lets go of those who wait for it
 }
 
 void SimpleAnimation::ReStart(bool callCompleteEvent) {

@@ -82,7 +82,8 @@ class SimpleAnimation : public rt::Behaviour, public rt::IPointerDownHandler, pu
   void Play(Data data, Options options);
   // Plays the present animation; without one it throws InvalidOperationException.
   void Play(rt::Action<> onComplete = nullptr, bool reversePlay = false);
-  // These end after the callback; they are cancelled when another play replaces it or the player is destroyed.
+  // These end after the callback. They are cancelled when it is dropped: by another play, by Stop, or because the
+  // player is destroyed.
   rt::Task<> PlayAsync(std::string animationName, std::string groupName = {}, rt::Action<> onComplete = nullptr,
                        bool reversePlay = false);
   rt::Task<> PlayAsync(std::string animationName, Options options, std::string animGroupName = {});
@@ -104,7 +105,7 @@ class SimpleAnimation : public rt::Behaviour, public rt::IPointerDownHandler, pu
                                     std::string animGroupName = {});
 
   void Pause() { _isPlaying = false; }
-  // Without the completion, the callback of the play stays pending.
+  // Without the completion the callback of the play is dropped.
   void Stop(bool callCompleteEvent = false);
   void ReStart(bool callCompleteEvent = false);
   // Returns false for none. Without `curveCacheQuickGen` the easing is worked out through the queue.

@@ -4,6 +4,7 @@
 #include "engine/assets/TextAsset.h"
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
+#include "engine/core/text/Text.h"
 #include "foundation/ksjson/KSJson.h"
 
 namespace Kestrum::Nimbo::SimpleAnim {
@@ -20,6 +21,10 @@ void LoadIncludeLibrary() {
   const auto text = rt::Resources::Load<rt::TextAsset>("SimpleAnimation/include");
   if (!text) return rt::LogWarning("The resource SimpleAnimation/include is missing.");
   SimpleAnimationDatabase::Load(text->GetText(), "__incl__", SimpleAnimationDatabase::LoadStrategy::ClearBeforeLoad);
+}
+
+bool IsSame(const SimpleAnimationData& a, const SimpleAnimationData& b) {
+  return a.guid == b.guid && (a.guid || a.name == b.name);
 }
 
 Group Parse(std::string_view json, const std::string& groupName) {
@@ -43,7 +48,7 @@ void SimpleAnimationDatabase::Load(std::string_view jsonData, const std::string&
   Group& group = _database[groupName];
   if (strategy == LoadStrategy::ClearBeforeLoad) group.clear();
   for (const auto& data : loaded) {
-    const auto stored = std::ranges::find_if(group, [&](const auto& other) { return other->guid == data->guid; });
+    const auto stored = std::ranges::find_if(group, [&](const auto& other) { return IsSame(*other, *data); });
     if (stored == group.end())
       group.push_back(data);
     else if (strategy == LoadStrategy::Override)
@@ -53,7 +58,7 @@ void SimpleAnimationDatabase::Load(std::string_view jsonData, const std::string&
 
 void SimpleAnimationDatabase::Load(std::span<const uint8_t> bytes, const std::string& groupName,
                                    LoadStrategy strategy) {
-  Load(std::string(bytes.begin(), bytes.end()), groupName, strategy);
+  Load(rt::DecodeText(bytes), groupName, strategy);
 }
 
 rt::Ref<SimpleAnimationData> SimpleAnimationDatabase::Find(const std::string& animationName,

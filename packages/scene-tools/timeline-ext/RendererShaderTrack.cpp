@@ -37,9 +37,8 @@ void RendererShaderBehaviour::InitValue() {
   }
 }
 
-void RendererShaderBehaviour::ProcessFrame(const rt::Ref<rt::Playable>&, const rt::FrameData&,
-                                           const rt::Ref<rt::EngineObject>&) {
-  if (_propertyType == PropertyType::Texture && _updateTexture && _material && !_propertyName.empty())
+void RendererShaderBehaviour::PutTexture() {
+  if (_propertyType == PropertyType::Texture && _updateTexture && _material)
     _material->SetTexture(GetPropertyID(), _endValue->GetTextureValue());
 }
 
@@ -62,7 +61,10 @@ void RendererShaderMixerBehaviour::SetupFrame() {
 void RendererShaderMixerBehaviour::Blend(RendererShaderBehaviour& behaviour, float progress, float inputWeight) {
   using enum RendererShaderBehaviour::PropertyType;
   if (!_material || behaviour.GetPropertyName().empty()) return;
-  behaviour.InitValue();
+  if (inputWeight != 0) {
+    behaviour.InitValue();
+    behaviour.PutTexture();
+  }
   const RendererShaderBehaviour::ShaderValue &start = *behaviour.GetStartValue(), &end = *behaviour.GetEndValue();
   Mixers& mixers = _conditions[behaviour.GetPropertyID()];
   switch (behaviour.GetClipPropertyType()) {

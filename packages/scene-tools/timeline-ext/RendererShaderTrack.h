@@ -48,8 +48,8 @@ class RendererShaderBehaviour : public TweenBehaviour {
   bool GetUpdateTexture() const { return _updateTexture; }
   const rt::Ref<ShaderValue>& GetStartValue() const { return _startValue; }
   const rt::Ref<ShaderValue>& GetEndValue() const { return _endValue; }
-  // Returns whether the clip has its own start value. If not, it starts from the value that the material has in the
-  // graph's first frame.
+  // Returns whether the clip has its own start value. If not, it starts from the value that the material has when the
+  // clip first plays.
   bool GetUseStartLocation() const { return _useStartLocation; }
   bool GetIsInitStartLocation() const { return _isInitStartLocation; }
   const rt::Ref<rt::Material>& GetCurMaterial() const { return _material; }
@@ -57,7 +57,8 @@ class RendererShaderBehaviour : public TweenBehaviour {
 
   // Takes the start from the material, where that is asked for and has not been done.
   void InitValue();
-  void ProcessFrame(const rt::Ref<rt::Playable>&, const rt::FrameData&, const rt::Ref<rt::EngineObject>&) override;
+  // Puts the end value's texture in place, where the clip does that.
+  void PutTexture();
 
  private:
   PropertyType _propertyType = PropertyType::Int;

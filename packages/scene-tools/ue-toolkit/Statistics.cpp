@@ -111,10 +111,11 @@ void StatisticsDisplay::OnDestroyed() {
 
 void StatisticsDisplay::OnSceneUnloaded(const rt::Ref<rt::Scene>&) {
   Statistics::AutoRemoveData();
-  RemoveTimers();
+  UpdateSoon();
 }
 
-void StatisticsDisplay::OnActiveSceneChanged(const rt::Ref<rt::Scene>&, const rt::Ref<rt::Scene>&) {
+void StatisticsDisplay::UpdateSoon() {
+  RemoveTimers();
   CoreTimer::AddTimeout(this, {rt::WeakRef(this), &StatisticsDisplay::UpdateData}, 1);
 }
 

@@ -54,7 +54,8 @@ class StatisticsDisplay : public rt::Behaviour {
 
  private:
   void OnSceneUnloaded(const rt::Ref<rt::Scene>&);
-  void OnActiveSceneChanged(const rt::Ref<rt::Scene>&, const rt::Ref<rt::Scene>&);
+  void OnActiveSceneChanged(const rt::Ref<rt::Scene>&, const rt::Ref<rt::Scene>&) { UpdateSoon(); }
+  void UpdateSoon();
   void RemoveTimers();
 
   rt::Ref<rt::Text> _display;

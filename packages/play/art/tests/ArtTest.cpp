@@ -81,6 +81,8 @@ TEST_F(Art, GraffitiRevealsAPictureStrokeByStrokeAndTakesItBack) {
   EXPECT_EQ(afterASecond(), "ggk") << "the third stroke, which is not there yet, goes first";
   EXPECT_EQ(afterASecond(), "gkk");
   graffiti->GetSceneObject()->SetActive(false);
+  loop.Pass(1.1);
+  EXPECT_FALSE(graffiti->GraffitiObjects[0]->GetActiveSelf()) << "it is taken back to the end";
 }
 
 TEST_F(Art, MaterialIsBakedIntoTheObjectsTexture) {

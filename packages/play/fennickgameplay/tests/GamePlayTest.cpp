@@ -190,6 +190,7 @@ TEST_F(GamePlayTest, AHeadWhoseTargetComesLaterStillKnowsItsRest) {
   EXPECT_NEAR(look->Pivot->GetEulerAngles().y, 150, 0.01);
   for (const bool grows : {false, true}) {
     const auto copy = rt::Copy(look);
+    copy->OnDataModify();
     if (grows) copy->Pivot->SetLocalScale({});
     loop.Step();
     copy->Pivot->SetLocalScale(Vector3::One());

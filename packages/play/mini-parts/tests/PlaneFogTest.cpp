@@ -2,6 +2,7 @@
 
 #include "engine/graphics/MeshShapes.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/scene/content/Copy.h"
 #include "tests/support/ColorPictures.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
@@ -26,15 +27,15 @@ TEST(PlaneFogTest, ClearsWhereItsUnitsStand) {
   fog->SetFogTextureHeight(128);
   fog->SetFogColor({0, 0, 1, 1});
   auto second = rt::New<rt::SceneObject>("second")->AddComponent<PlaneFogManager>();
-  EXPECT_EQ(log.Lines(), std::vector<std::string>{"同一时间只能存在一个 PlaneFogManager"});
 
   auto camera = test::MakeCamera(16);
   auto cover = test::Show(rt::MakeQuad(), rt::New<rt::Material>(rt::Shader::Find("PlaneFog/Cover")));
   cover->GetTransform()->SetLocalScale({32, 32, 1});
   cover->GetTransform()->SetPositionAndRotation({100, 0, 0}, rt::Quaternion::Euler(90, 0, 0));
   camera->GetTransform()->SetPositionAndRotation({100, 5, 0}, rt::Quaternion::Euler(90, 0, 0));
-  loop.Pass(0.03);
+  loop.Pass(0.05);
   EXPECT_TRUE(!second && PlaneFogManager::GetInstance() == fog);
+  EXPECT_EQ(log.Lines(), std::vector<std::string>{"同一时间只能存在一个 PlaneFogManager"});
   test::Picture picture = test::Look(camera, "fog");
   auto fogAt = [&](float x, float z) { return picture.ColorAt(x / 32 + 0.5f, z / 32 + 0.5f).b; };
   for (int i = 0; i < 9; ++i) {
@@ -60,6 +61,16 @@ TEST(PlaneFogTest, ClearsWhereItsUnitsStand) {
   loop.Step();
   picture = test::Look(camera);
   EXPECT_TRUE(fogAt(0, -6) == 0 && fogAt(-8, -6) == 255) << "units outlast a fog";
+
+  // The map begins again.
+  rt::Destroy(fog->GetSceneObject());
+  fog = rt::Copy(fog);
+  loop.Step();
+  picture = test::Look(camera);
+  EXPECT_TRUE(fogAt(0, -6) == 0 && fogAt(-8, -6) == 255) << "no frame is without fog";
+  loop.Pass(0.05);
+  EXPECT_EQ(PlaneFogManager::GetInstance(), fog);
+  EXPECT_EQ(log.Lines().size(), 1u);
   rt::SceneManager::Reset();
 }
 

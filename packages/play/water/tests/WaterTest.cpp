@@ -168,6 +168,10 @@ TEST_F(WaterTest, GoesOnAfterItWasHidden) {
   tap->GetSceneObject()->SetActive(false);
   PassUnseen(0.5);
   EXPECT_EQ(CountActive(), 0) << "drops that have left a tap live no longer for its being hidden";
+  tap->ResetGame();
+  tap->GetSceneObject()->SetActive(true);
+  PassUnseen(0.2);
+  EXPECT_GT(CountActive(), 2);
 }
 
 TEST_F(WaterTest, KeepsTenSpareParticlesAndLeavesNothing) {

@@ -110,6 +110,19 @@ TEST_F(MasksTest, AnOverwrittenPhaseTurnsBackFromWhereItStands) {
   EXPECT_EQ(ClearShare(), 1);
 }
 
+TEST_F(MasksTest, AClosedScreenStaysClosedWhenItIsClosedAgain) {
+  SceneTrans::Shrink({}, false, 0.25f);
+  Steps(3);
+  SceneTrans::Shrink(Note('c'), true, 1);
+  EXPECT_EQ(calls, "");
+  EXPECT_EQ(Scale(), 0);
+  Steps(1);
+  EXPECT_EQ(calls, "c");
+  SceneTrans::Expand(false, 0.5f, Note('o'));
+  Steps(2);
+  EXPECT_EQ(calls, "c");
+}
+
 TEST_F(MasksTest, CallbacksOfTheTransitionMayGoOnOrFail) {
   SceneTrans::Shrink([&] { SceneTrans::Expand(false, 0.25f, [&] { SceneTrans::Shrink(Note('c')); }); });
   Steps(12);

@@ -188,6 +188,20 @@ TEST_F(EffectsTest, AClipsSettingsDecideWhatAPlayLeaves) {
   }
 }
 
+TEST_F(EffectsTest, AClipGoesOnWhenAnotherOfItsIdIsEnded) {
+  AddEffect("fx/other.template");
+  const std::string other =
+      "{_id: a _address: \"fx/other.template\" _nodePath: \"__root__\" _useAsync: true _disableAfterStop: true}";
+  auto player = AddPlayer("_useAsync: true}]} {_name: Other _clips: [" + other + "]} {_name: None _clips: [{");
+  player->Play("Hit"), player->Play("Other");
+  player->Hide("Other");
+  loop.Pass(1);
+  EXPECT_EQ(States(), "P");
+  player->Destroy("Hit"), player->Play("Other"), player->Stop("Hit");
+  loop.Pass(1);
+  EXPECT_EQ(States(), "P");
+}
+
 TEST_F(EffectsTest, APlayerMountsPlacesAndChoosesItsVariant) {
   AddEffect("fx/cheap.template");
   Kestrum::Zaziv::DidavUrezi::SetAppConfig(New<Kestrum::Zaziv::AppConfig>());
@@ -315,6 +329,15 @@ TEST_F(EffectsTest, WhatIsAskedOfAHolderWhileItLoadsIsDoneOnArrival) {
       loop.Pass(1);
       EXPECT_EQ(States(), expected) << fields;
     }
+  }
+  // A game's own start may come before that of the holder.
+  for (const char* delay : {"0", "-1", "-1\n    _isLoadAsync: true"}) {
+    root = New<SceneObject>();
+    auto holder = AddHolder(std::string("autoLoad: true\n    delayTime: ") + delay);
+    EffectManager::PreloadHolders("", root);
+    holder->Hide();
+    loop.Pass(1);
+    EXPECT_EQ(States(), "H") << delay;
   }
   AddEffect("late", "_activeDelayed: true\n    _timeForActive: 1");
   root = New<SceneObject>();

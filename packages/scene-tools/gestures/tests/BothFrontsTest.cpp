@@ -99,6 +99,27 @@ BOTH_FRONTS(AFingerDragsABoxUpToTheScreensLimit) {
   EXPECT_EQ(Take(), "offset down click");
 }
 
+struct ClickListener : rt::Object {
+  RT_LOCAL_OBJECT(ClickListener, rt::Object)
+  void OnClick(const rt::Ref<slots::DragEvent3D>&) {}
+};
+
+TEST_F(BothFronts, ATapEndsADragAgainOnceNobodyListensToClicks) {
+  auto drag = Lists::Drag3D(AddBox(), camera, nullptr, nullptr, Note("end"));
+  auto source = rt::New<rt::CancelSource>();
+  drag->GetOnClickEvent()->Add(Note("click"), source->GetToken());
+  Tap(kMiddle), source->Cancel(), Tap(kMiddle);
+  EXPECT_EQ(Take(), "click end");
+
+  rt::DestroyImmediate(drag->GetSceneObject());
+  auto listener = rt::New<ClickListener>();
+  Slots::Drag3D(AddBox(), camera, nullptr, nullptr, Note("end"))
+      ->OnClick({rt::WeakRef(listener), &ClickListener::OnClick});
+  listener = nullptr;
+  Tap(kMiddle);
+  EXPECT_EQ(Take(), "end");
+}
+
 BOTH_FRONTS(AxesAreLockedByName) {
   camera->SetIsOrthographic(false);
   auto box = AddBox();
@@ -293,8 +314,8 @@ BOTH_FRONTS(ADialTurnsInItsSenseAndGlides) {
   Press(Around(20)), Move(Around(50)), Move(Around(10)), Move(Around(-10)), Move(kMiddle), Move(Around(-30));
   Tap(Around(90), 1), Move(Around(-40)), Lift(), loop.Pass(0.2);
   EXPECT_EQ(Take(), "down end");
-  EXPECT_EQ(steps.size(), 2u);
-  EXPECT_NEAR(AngleOf(dial, &rt::Vector3::z), -50, 0.01);
+  EXPECT_EQ(steps.size(), 3u);
+  EXPECT_NEAR(AngleOf(dial, &rt::Vector3::z), -70, 0.01);
 
   dial->GetTransform()->SetEulerAngles({});
   turn->SetTurnDirection(::GestureCore::Turn::TurnDirectionType::逆时针)->SetContinue()->DirectionRectify();
@@ -345,6 +366,9 @@ BOTH_FRONTS(AKnobStaysOnItsArc) {
   EXPECT_TRUE(isAt(0)) << "pulled beyond its start";
   arc->UpdatePosition(185);
   EXPECT_TRUE(isAt(180));
+  arc->Init(at(120), at(180), at(240), nullptr)->UpdatePosition(10);
+  EXPECT_TRUE(isAt(190)) << "from where it stands";
+  arc->SetProgress(0.5f);
   arc->Init(start, start, end, nullptr)->SetProgress(0.5f)->UpdatePosition(10);
   EXPECT_EQ(TakeLog().size(), 1u);
   EXPECT_TRUE(isAt(180));
@@ -394,6 +418,9 @@ BOTH_FRONTS(FingersReachThroughATexture) {
   box->GetTransform()->SetPosition({88, 0, 0});
   Tap({450, 375});
   EXPECT_EQ(Take(), "") << "beside the picture";
+  box->GetTransform()->SetPosition({100, 0, 0});
+  picture->GetSceneObject()->SetActive(false), Tap({750, 375}), picture->GetSceneObject()->SetActive(true);
+  EXPECT_EQ(Take(), "") << "where the picture is hidden";
   rt::DestroyImmediate(box);
 
   box = AddBox({100, 0, 0});
@@ -467,8 +494,8 @@ BOTH_FRONTS(WhatMissesAReleaseBeginsAnew) {
 
   auto model = AddBox();
   Front::Spin(model, 6.0f, ::GestureCore::Spin::RotateDirection::左右);
-  Press(kMiddle), hideAndLift(model), Stroke({50, 450}, {250, 450});
-  EXPECT_EQ(AngleOf(model, &rt::Vector3::y), 0);
+  Press(kMiddle), Move({508, 250}), hideAndLift(model), Stroke({50, 450}, {250, 450});
+  EXPECT_NEAR(AngleOf(model, &rt::Vector3::y), -2.4, 0.01) << "nor does it glide on";
 }
 
 // All gestures stand on one object, and their n-th report destroys it on the spot.

@@ -40,6 +40,21 @@ TEST_F(SlotsTest, AListenerSilencesAuthoredEntriesAndPassesEventsOn) {
   EXPECT_EQ(Take(), "enter InitializePotentialDrag middle low exit");
 }
 
+TEST_F(SlotsTest, OfSeveralThatPassATapOnEachHearsItOnce) {
+  Ext::OnClick(AddElement({0, 0, 100, 100}), [&] { Hear("low"); });
+  rt::Ref<rt::SceneObject> top;
+  for (const char* name : {"middle", "top"}) {
+    top = AddElement({0, 0, 100, 100});
+    Ext::OnEventTrigger(top)->OnPointerClick([=, this](const Pointer& pointer) {
+      Hear(name);
+      EventTriggerListener::PassEvent(pointer, &rt::IPointerClickHandler::OnPointerClick);
+    });
+  }
+  AddElement({0, 0, 100, 100}, "picture on top")->GetTransform()->SetParent(top->GetTransform());
+  Tap({50, 50});
+  EXPECT_EQ(Take(), "top middle low");
+}
+
 TEST_F(SlotsTest, AttachingAgainResetsOnlyWhatTheCallTakes) {
   auto box = AddBox();
   Ext::OnDrag3D(box, camera, Note("old"))->SetLimitShaft(LimitShaft::XY)->OnBeginDrag(Note("begin"));

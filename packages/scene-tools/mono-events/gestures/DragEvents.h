@@ -22,7 +22,7 @@ class DragEventBase : public EventOwner<::GestureCore::DragOf<T, Drag>> {
   MONO_EVENT(OnDownEvent, List)
   MONO_EVENT(OnBeginDragEvent, List)
   MONO_EVENT(OnDragEvent, List)
-  // Once this list exists, a release without a drag is a click and no longer the end of a drag.
+  // While somebody listens to it, a release without a drag is a click and no longer the end of a drag.
   MONO_EVENT(OnClickEvent, List)
   MONO_EVENT(OnDragEndEvent, List)
 
@@ -41,7 +41,10 @@ class DragEventBase : public EventOwner<::GestureCore::DragOf<T, Drag>> {
                                           &m_OnDragEvent,   &m_OnClickEvent, &m_OnDragEndEvent};
     byMoment[size_t(moment)]->Invoke(rt::Ref(this->AsT()));
   }
-  bool IsClickWanted() const override { return m_OnClickEvent.Get(); }
+  bool IsClickWanted() const override {
+    const List* list = m_OnClickEvent.Get();
+    return list && list->HasListeners();
+  }
 
  private:
   rt::Ref<T> Chain(const rt::Ref<List>& list, const Action& action) {

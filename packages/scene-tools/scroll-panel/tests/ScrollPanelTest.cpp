@@ -246,6 +246,8 @@ TEST_F(ScrollPanelTest, AListThatStandsAtTheRightSnapsToWholeItemsThere) {
   EXPECT_FLOAT_EQ(Value(), -570);
   EXPECT_FLOAT_EQ(panel->GetSnappedUIValue(-570), -570);
   EXPECT_FLOAT_EQ(panel->GetSnappedUIValue(-250), -270);
+  panel->SetScrollPivotValue(Pivot::TopOrLeft);
+  EXPECT_FLOAT_EQ(panel->GetSnappedUIValue(-560), -570) << "the end, not an item beyond it";
 }
 
 TEST_F(ScrollPanelTest, ControlGoesByPriorityUnlessARuleJoinsTwo) {
@@ -442,6 +444,21 @@ TEST_F(ScrollPanelTest, AnItemSizeOfZeroIsAnError) {
   Swipe({450, 300}, {-30, 0}, 4);
   EXPECT_EQ(Value(), 0);
   EXPECT_EQ(log.Lines(rt::LogType::Error).size(), 1u);
+  log.Clear();
+}
+
+TEST_F(ScrollPanelTest, AnItemThatCannotBeFilledLeavesTheOthersUsable) {
+  auto fill = [](const rt::Ref<rt::SceneObject>& item, int index) {
+    if (index == 1) throw rt::Exception("no picture");
+    item->SetTag(std::to_string(index));
+  };
+  object->GetComponent<ScrollAdapter>()->SetScrollData([] { return 10; }, fill);
+  Start();
+  Swipe({350, 300}, {}, 0);
+  EXPECT_EQ(picked, Ints{2});
+  Jump(-200), loop.Step();
+  EXPECT_EQ(Shown(), (Ints{2, 3, 4, 5, 6}));
+  EXPECT_FALSE(log.Lines(rt::LogType::Exception).empty());
   log.Clear();
 }
 

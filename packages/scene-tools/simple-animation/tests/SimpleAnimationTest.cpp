@@ -171,6 +171,9 @@ TEST_F(SimpleAnimationTest, AwaitedPlaysFollowEachOtherAndNeverHang) {
   EXPECT_EQ(completions, 3);
   EXPECT_FALSE(loop.Run(SimpleAnimation::PlayAsync(box, "Unknown", options), 0));
 
+  const auto stopped = player->PlayAsync("Walk");
+  player->Stop();
+  EXPECT_THROW(loop.Run(stopped, 2), rt::OperationCanceledException);
   const auto replaced = player->PlayAsync(), destroyed = player->PlayAsync("Walk");
   EXPECT_THROW(loop.Run(replaced, 2), rt::OperationCanceledException);
   player->AddFrameEvent([&](auto&&...) { rt::DestroyImmediate(box); });
@@ -246,8 +249,12 @@ TEST_F(SimpleAnimationTest, TheDatabaseKeepsReplacesAndSurvivesDamagedTexts) {
     EXPECT_TRUE(TakeLog());
   }
   EXPECT_THROW(Database::Load("[]", ""), rt::ArgumentException);
+  const std::string marked = "\xEF\xBB\xBF[]";
+  Database::Load(std::span(reinterpret_cast<const uint8_t*>(marked.data()), marked.size()), "test");
   EXPECT_EQ(Database::Find("Walk"), walk);
   EXPECT_FALSE(Database::Find("Walk", "other"));
+  for (int i = 0; i < 2; ++i) Database::Load(R"([{"name": "Hop"}, {"name": "Swim"}])", "pond");
+  EXPECT_TRUE(Database::Find("Hop") && Database::Find("Swim"));
   Database::Load(kAnimations, "test", Override);
   EXPECT_NE(Database::Find("Walk"), walk);
   Database::Load(R"([null, {"guid": 1, "length": "long"}, {"name": "FadeIn", "length": 0.0625}])", "test",

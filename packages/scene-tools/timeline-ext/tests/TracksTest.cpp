@@ -171,6 +171,9 @@ TEST_F(TracksTest, ClipsLoopEaseAndBlendAsTheySay) {
       {Slide(linear + "_loopType: Reverse"), "6 4 2 0 0"},
       {Slide(linear + "_loopType: PingPong _loopDuration: 0.5"), "4 8 4 0 0"},
       {Slide(linear + "_useStartLocation: false", "start: 0.5 duration: 0.5"), "16 16 12 8 8"},
+      {Slide(linear, "duration: 0.5") + Clip("PositionInfo", "start: 0.5 duration: 0.5",
+                                             "EndKey: home template: {_useStartLocation: false" + linear + "}"),
+       "4 8 4 0 0"},
       {Slide(linear, "duration: 1 easeIn: 0.5"), "9 4 6 8 8"},
       {Slide(linear) + Slide(linear, "start: 0.5 duration: 1"), "2 4 4 4 6"},
       {Slide(linear, "duration: 0.5") + Slide(linear, "start: 0.5 duration: 0.5"), "4 0 4 8 8"},
@@ -248,6 +251,10 @@ TEST_F(TracksTest, ACurveMoveBulgesAcrossItsWay) {
     EXPECT_EQ(Frames(5, [&] { return place->GetPosition().y; }), heights);
     EXPECT_EQ(place->GetPosition(), (Vector3{8, 0, 0}));
   }
+  place->SetPosition({100, 0, 0});
+  const std::string end = "template: {_useStartLocation: false _endValue: {position: (108 0 0)}" + linear + "}";
+  Direct(place, Track("CurveMove", Clip("CurveMove", "", end)));
+  EXPECT_EQ(Xs(5), "102 104 106 108 108") << "from where it stands";
 }
 
 TEST_F(TracksTest, MaterialPropertiesAreTweenedApartOnTheRenderersOwnCopy) {
@@ -284,6 +291,14 @@ TEST_F(TracksTest, MaterialPropertiesAreTweenedApartOnTheRenderersOwnCopy) {
   EXPECT_EQ(own.GetMainTexture(), picture);
   EXPECT_EQ(renderer->GetMaterial()->GetFloat("_A"), 4);
   EXPECT_EQ(shared->GetFloat("_A"), 4);
+
+  director->Stop();
+  renderer->GetMaterials()[1]->SetTexture("_MainTex", nullptr);
+  director->timeline->tracks[4]->clips[0]->start = 0.05;
+  director->timeline->tracks[4]->clips[0]->duration = 0.1;
+  director->Play();
+  Xs(1);
+  EXPECT_EQ(renderer->GetMaterials()[1]->GetMainTexture(), picture) << "also when a slow frame runs through the clip";
 }
 
 TEST_F(TracksTest, AnObjectIsHiddenWithoutFlickerWhileClipsPlay) {

@@ -114,6 +114,12 @@ TEST_F(UETest, TheOverlayListsTheRecordsOfTheScene) {
   EXPECT_EQ(Statistics::GetData().size(), 2u);
   EXPECT_EQ(Statistics::GetCurrentSceneName(), "S2");
 
+  Statistics::Count("D");
+  Statistics::Count("E", Type::Any, true);
+  SceneManager::UnloadSceneAsync(second);
+  loop.Pass(1.2);
+  EXPECT_EQ(Shown(), "") << "when a scene goes, so does its list";
+
   auto twin = rt::Copy(rt::Resources::Load<rt::SceneObject>("UEToolkit/Display"));
   loop.Step(0.1);
   EXPECT_TRUE(!twin && StatisticsDisplay::GetHasIns());

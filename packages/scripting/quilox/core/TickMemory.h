@@ -18,9 +18,9 @@ class TickMemory {
     (AddAddress(&fields), ...);
   }
   void AddAddress(const void* address) {
-    intptr_t line = reinterpret_cast<intptr_t>(address) / kCacheLine;
+    const intptr_t line = reinterpret_cast<intptr_t>(address) / kCacheLine * kWordsPerLine;
     if (_count == 0) _firstLine = line;
-    intptr_t distance = line - _firstLine;
+    const intptr_t distance = line - _firstLine;
     if (_count == _distances.size() || distance < -kFar || distance >= kFar) return;
     const auto note = int32_t(distance - kFar);
     for (uint8_t i = 0; i < _count; ++i) {
@@ -43,15 +43,17 @@ class TickMemory {
   }
 
   void Prefetch() const {
-    const char* start = reinterpret_cast<const char*>((_firstLine + kFar) * kCacheLine);
-    for (uint8_t i = 0; i < _count; ++i) __builtin_prefetch(start + _distances[i] * kCacheLine);
+    const auto* start = reinterpret_cast<const int64_t*>((_firstLine + kFar) * kWord);
+    for (uint8_t i = 0; i < _count; ++i) __builtin_prefetch(start + _distances[i]);
   }
 
  private:
-  static constexpr intptr_t kCacheLine = 64, kFar = intptr_t{1} << 30;
+  static constexpr intptr_t kCacheLine = 64, kWord = sizeof(int64_t), kWordsPerLine = kCacheLine / kWord;
+  static constexpr intptr_t kFar = intptr_t{1} << 30;
 
-  // The cache lines are kept as distances from the first, which takes half the room. Less kFar they are all negative:
-  // two positive numbers side by side can look like an address in a game's code, which could then not be unloaded.
+  // The cache lines are kept as distances from the first, in words, which takes half the room of addresses. Less kFar
+  // they are all negative: two positive numbers side by side can look like an address in a game's code, which could
+  // then not be unloaded.
   intptr_t _firstLine = 0;
   uint8_t _count = 0;
   std::array<int32_t, 35> _distances{};  // no padding behind it

@@ -85,10 +85,11 @@ void VariableReferenceBase::SetTypedView(rt::Ref<IReferenceType> source) {
 }
 
 void VariableReferenceBase::NoteTickMemory(TickMemory& memory) const {
-  memory.Add(_typedView, _constant);
+  memory.Add(_constant);
+  if (_constant) return memory.AddAddress(_constant);
+  memory.Add(_typedView);
   if (_typedView.IsNull()) return;
   memory.Add(*_typedView);
-  if (_constant) return memory.AddAddress(_constant);
   if (auto source = rt::Cast<IStepMemory>(_typedView)) source->NoteStepMemory(memory);
 }
 

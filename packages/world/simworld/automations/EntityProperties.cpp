@@ -95,7 +95,7 @@ template <class T>
 void ValueProperty<T>::InitVariable(rt::Ref<Variable> variable) {
   Dispose();
   _var = variable;
-  // The variable's own event tells no change that one of its listeners makes; its source tells all.
+  // The variable's own event tells a change that one of its listeners makes afterwards; its source tells it at once.
   if (const auto source = _var->GetRefType())
     source->AddOnValueChanged({rt::WeakRef(this), &ValueProperty::OnVariableChanged});
 }

@@ -8,7 +8,6 @@
 #include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/SWEntity.h"
-#include "world/simworld/entity/controllers/EntityTransformController.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/settings/PhysicsSettings.h"
 
@@ -255,7 +254,10 @@ void LifeLikeRigidbodyController::OnStateTransition(const Quillfox::SignalTopicI
 
 void LifeLikeRigidbodyController::OnUpdate() {
   const rt::Ref<SWEntity> entity = GetOwnerEntity();
-  if (!entity || _entData->GetCurrentState() != EntityStates::Drop) return;
+  if (!entity || !_stateCtrl) return;
+  // What it lay on was taken away. Its state says so, for the day may end before it lies again.
+  if (_entData->GetCurrentState() == EntityStates::Settle) return _stateCtrl->GotoState(EntityStates::Drop);
+  if (_entData->GetCurrentState() != EntityStates::Drop) return;
   const rt::Ref<PhysicsSettings> settings = PhysicsSettings::GetCurrent();
   // What lies on the ground sinks into it a little, and a ray does not meet the thing that it begins in.
   constexpr float kSinking = 0.1f;
@@ -274,10 +276,7 @@ void LifeLikeRigidbodyController::OnUpdate() {
 void LifeLikeRigidbodyController::OnSleep() {
   const RecordText& state = _entData->GetCurrentState();
   if (_stateCtrl && (state == EntityStates::Drop || state == EntityStates::Fall))
-    return _stateCtrl->GotoState(EntityStates::Settle);
-  // It has fallen because the one below it was taken away.
-  const rt::Ref<SWEntity> entity = GetOwnerEntity();
-  if (entity && state == EntityStates::Settle) EntityTransformExtensions::SaveTransform(entity);
+    _stateCtrl->GotoState(EntityStates::Settle);
 }
 
 void LifeLikeRigidbodyController::OnLand(rt::Ref<rt::Collision> collision) {

@@ -71,7 +71,8 @@ class EntityRigidbodyControllerBase : public EntityControllerBase {
 };
 
 // Has the body sleep and wake with the states of its entity, and the entity's state follow the body: what is dropped
-// goes on to "Fall" when there is no ground near, and to "Settle" when it has come to rest.
+// goes on to "Fall" when there is no ground near, and to "Settle" when it has come to rest. What loses its ground is
+// dropped too.
 class LifeLikeRigidbodyController : public EntityRigidbodyControllerBase {
   RT_OBJECT(LifeLikeRigidbodyController)
   explicit LifeLikeRigidbodyController(const rt::Ref<SWEntity>& entity);

@@ -94,7 +94,7 @@ ProxyDragController::ProxyDragController(const rt::Ref<SWEntity>& entity)
     : EntityMoveControllerBase(entity), _dragConf(FindMoveConf<ProxyDragConf>(entity)) {
   if (_dragConf.IsNull())
     throw rt::NullReferenceException(rt::Format("entity: {0}的MoveConf不是ProxyDragConf", entity));
-  const rt::Type& selectorType = _dragConf->proxySelector.GetObject()->GetType();
+  const rt::Type& selectorType = _dragConf->proxySelector->AsObject().GetType();
   _processor = FindProcessor(selectorType);
   if (!_processor)
     throw rt::NotSupportedException(

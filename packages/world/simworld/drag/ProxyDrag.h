@@ -48,8 +48,8 @@ class ProxyDragConf;
 // Passes all that happens to the entity on to the proxy's own controller.
 class ProxyDragController : public EntityMoveControllerBase {
   RT_OBJECT(ProxyDragController)
-  // NullReferenceException for an entity whose touch section has no such record, NotSupportedException for a selector
-  // that nobody can serve.
+  // NullReferenceException for an entity whose touch section has no such record, or one without a selector;
+  // NotSupportedException for a selector that nobody can serve.
   explicit ProxyDragController(const rt::Ref<SWEntity>& entity);
   void Update(::Quillfox::TimeSession time) override;
 

@@ -129,7 +129,8 @@ void Helper::Emit(uint32_t instanceId, std::string_view eventName) {
 void Helper::EmitWithArg(uint32_t instanceId, std::string_view eventName, std::string_view arg) {
   CheckArguments(instanceId, eventName);
   CheckText(arg, "arg");
-  SignalBus::Emit(BuildTopicWithArg(instanceId, eventName, arg));
+  std::string room;  // "+" is a text here, as from the key of a calculator
+  SignalBus::Emit(BuildTopicWithArg(instanceId, eventName, SignalHelper::AsSegment(arg, room)));
 }
 
 void Helper::EmitCustom(uint32_t instanceId, std::string_view eventName) {
@@ -140,7 +141,8 @@ void Helper::EmitCustom(uint32_t instanceId, std::string_view eventName) {
 void Helper::EmitCustom(uint32_t instanceId, std::string_view eventName, std::string_view arg) {
   CheckArguments(instanceId, eventName);
   CheckText(arg, "arg");
-  SignalBus::Emit(BuildCustomTopicWithArg(instanceId, eventName, arg));
+  std::string room;
+  SignalBus::Emit(BuildCustomTopicWithArg(instanceId, eventName, SignalHelper::AsSegment(arg, room)));
 }
 
 constexpr std::string_view kQuests = "Quests";

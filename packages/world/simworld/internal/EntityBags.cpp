@@ -30,6 +30,15 @@ rt::Ref<EntityData> EntityBags::Load(const rt::Ref<SWEntity>& entity) {
   return root;
 }
 
+rt::Ref<EntityData> EntityBags::Follow(EntityChildData& link) {
+  const std::string bagId = OrEmpty(link.GetDataBagPointer().DataBagId);
+  if (bagId.empty()) return link.GetEntityData();
+  const rt::Ref<DataBagRC> bag = DataBagManProcessor::GetInstance()->GetDataBag(bagId, false);
+  const rt::Ref<EntityData> record = bag->GetValue() ? bag->GetValue()->GetRootEntityData() : nullptr;
+  bag->Dispose();
+  return record;
+}
+
 std::optional<DataBagPointerData> EntityBags::GetPointer(const rt::Ref<SWEntity>& entity) {
   if (!EntityExtensions::IsRootOfDataBag(entity)) return std::nullopt;
   const rt::Ref<SaveToDataBagConf> conf = entity->entityConf->persistenceConf->dataBagConf;

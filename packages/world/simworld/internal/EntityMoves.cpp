@@ -94,11 +94,12 @@ bool HadLeft(const rt::Ref<SWEntity>& part, const rt::Ref<EntityData>& wholeData
   return true;
 }
 
-// Tells whether the part of a scene's entity has a record that sends it elsewhere. What a data bag holds is not known yet.
+// Tells whether the part of a scene's entity has a record that sends it elsewhere.
 bool IsElsewhere(const rt::Ref<SWEntity>& part, const IStageSerializer& stored) {
   const auto link = stored.GetEntityData(part->GetPresetId(), StageEntityKind::Preset);
-  return link ? !link->GetEntityData() || CountOf(link->GetEntityData(), kHasLeft) > 0
-              : stored.IsEntityDeleted(part->GetPresetId());
+  if (!link) return stored.IsEntityDeleted(part->GetPresetId());
+  const rt::Ref<EntityData> record = EntityBags::Follow(*link);
+  return !record || CountOf(record, PlaceCounterOf(part)) > 0;
 }
 
 PartsGone FindPartsElsewhere(const rt::Ref<SWEntity>& whole, const IStageSerializer& stored) {

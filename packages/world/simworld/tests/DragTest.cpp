@@ -593,8 +593,9 @@ TEST_F(Dragging, ABoxTakesBackWhatCannotBeDragged) {
   auto conf = New<ProxyDragConf>();
   auto selector = New<SpawnerProxyDragSelector>();
   selector->trigger->random = true;
-  conf->proxySelector = selector;
   auto box = MakeAsleepWith("box", {}, conf);
+  EXPECT_THROW(New<ProxyDragController>(box), rt::NullReferenceException) << "there is no selector yet";
+  conf->proxySelector = selector;
   auto spawning = New<EntitySpawningConf>();
   spawning->entityId = "bell";
   auto group = New<EntitySpawningGroupConf>();

@@ -2,6 +2,7 @@
 #include <filesystem>
 
 #include "engine/files/AppFolders.h"
+#include "engine/physics/Collider.h"
 #include "saving/stowbin-hybrid/UnloadableUnionFormatter.h"
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityRegistry.h"
@@ -390,6 +391,69 @@ TEST_F(KeptToys, StayInABasketThoughTheirCopyInAnotherSceneHasMoved) {
     world.Find(21)->GetTransform()->SetPosition({4, 0, 0});
     EntityStateExtensions::GotoState(world.Find(21), EntityStates::Disabled);
   }
+}
+
+// A basket with a pet stands in the scene. Its template has another pet, or none.
+TEST_F(KeptToys, ComeAlongInTheirBasketThoughADataBagHoldsThem) {
+  std::string basket;
+  auto sleep = [&] {
+    Start({"room"});
+    world.Place(Text(basket, kSaved, 20) + Below(Text("pet", kInBag, 21)));
+    world.loop.Pass(0.1);
+  };
+  // Whether each pet lies in the basket.
+  auto pets = [&] {
+    std::string text;
+    for (const Ref<SWEntity>& each : SimWorldMan::GetEntityRegistry()->GetEntities()->Copy())
+      if (each->GetEntityId() == "pet")
+        text += each->GetTransform()->IsChildOf(world.Find(20)->GetTransform()) ? "in it" : "outside";
+    return text;
+  };
+  world.templates->Add("empty", Text("empty", kSaved));
+  world.templates->Add("full", Text("full", kSaved) + Below(Text("pet", kInBag)));
+  for (const char* id : {"empty", "full"}) {
+    basket = id;
+    world.End();
+    std::filesystem::remove_all(rt::AppFolders::GetPersistentData() + "/appdata/simworld");
+    sleep();
+    const uint32_t box = world.Spawn("box", {7, 0, 0})->GetInstanceId();
+    EXPECT_TRUE(Put(20, box));
+    for (int day = 0; day < 2; ++day) {
+      sleep();
+      EXPECT_EQ(PlaceOf(20), In(box));
+      EXPECT_EQ(pets(), "in it") << day;
+    }
+    EXPECT_TRUE(EntityRelationship::RemoveFromParent(world.Find(21), true));
+    for (int day = 0; day < 2; ++day) {
+      sleep();
+      EXPECT_EQ(pets(), "outside") << day;
+    }
+  }
+}
+
+// The lowest of a tower is taken away, and the child leaves at once.
+TEST_F(KeptToys, DoNotStayInTheAir) {
+  world.templates->Add("brick", "object brick\n  BoxCollider\n    center: 0 0.5 0\n  RigidBody\n"
+                                "  Kestrum.Nimbo.SimWorld.SWEntity\n    _entityId: brick\n    entityConf:\n"
+                                "      persistenceConf: {mode: Normal}\n      _sections:\n"
+                                "        - !Kestrum.Nimbo.SimWorld.LifeLikeRigidbodyConf\n");
+  auto open = [&] {
+    Start({"room"});
+    const auto floor = rt::New<rt::SceneObject>("floor")->AddComponent<rt::BoxCollider>();
+    floor->SetCenter({0, -1, 0});
+    floor->SetSize({20, 2, 20});
+  };
+  open();
+  std::vector<uint32_t> tower;
+  for (int i = 0; i < 3; ++i) tower.push_back(world.Spawn("brick", {0, float(i), 0})->GetInstanceId());
+  world.loop.Pass(0.5);
+  EntityStateExtensions::GotoState(world.Find(tower[0]), EntityStates::Drag);
+  world.Find(tower[0])->GetTransform()->SetPosition({5, 0, 0});
+  EntityStateExtensions::GotoState(world.Find(tower[0]), EntityStates::Settle);
+  world.loop.Pass(0.1);
+  open();
+  world.loop.Pass(3);
+  for (int i : {1, 2}) EXPECT_NEAR(world.Find(tower[i])->GetTransform()->GetPosition().y, float(i - 1), 0.1f);
 }
 
 }  // namespace

@@ -10,19 +10,6 @@ bool TimebasedCore::BeginRun(bool isFirstRun) {
   return std::exchange(_wasReverse, isReverse) != isReverse && !isFirstRun;
 }
 
-float TimebasedCore::UpdateTime(const TimeSession& time, Pace pace) {
-  float end = pace.isReverse ? 0 : pace.duration;
-  if (pace.duration <= 0) return pace.isReverse ? 0 : 1;
-  float delta = pace.isUnscaled ? time.GetUnscaledDeltaTime() : time.GetDeltaTime();
-  if (_isSpecifyingTime)
-    _timeElapsed = _timeSpecified;
-  else
-    _timeElapsed =
-        pace.isReverse ? std::max(_timeElapsed - delta, 0.0f) : std::min(_timeElapsed + delta, pace.duration);
-  if (IsSameTime(_timeElapsed, end)) _timeElapsed = end;
-  return _timeElapsed / pace.duration;
-}
-
 void TimebasedCore::BeginSpecifyTime(float time) {
   _timeSpecified = time;
   _isSpecifyingTime = true;

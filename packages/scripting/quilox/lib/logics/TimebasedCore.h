@@ -69,4 +69,18 @@ class TimebasedCore {
   bool _wasReverse = false;
 };
 
+inline float TimebasedCore::UpdateTime(const TimeSession& time, Pace pace) {
+  if (pace.duration <= 0) return pace.isReverse ? 0 : 1;
+  float end = pace.isReverse ? 0 : pace.duration;
+  float elapsed = _timeSpecified;
+  if (!_isSpecifyingTime) {
+    float delta = pace.isUnscaled ? time.GetUnscaledDeltaTime() : time.GetDeltaTime();
+    elapsed = _timeElapsed + (pace.isReverse ? -delta : delta);
+    if (pace.isReverse ? elapsed < end : elapsed > end) elapsed = end;
+  }
+  if (IsSameTime(elapsed, end)) elapsed = end;
+  _timeElapsed = elapsed;
+  return elapsed / pace.duration;
+}
+
 }  // namespace Quillfox::Lib

@@ -102,6 +102,19 @@ void IN_ConvMotionVectorAdvance::OnBegin() {
   IN_TimedComposite::OnBegin();
 }
 
+inline bool IN_ConvMotionVectorAdvance::GoByShortcut(float normalizedTime) {
+  bool isOnTheWay = normalizedTime > 0 && normalizedTime < 1;
+  if (!isOnTheWay || !_shortcut->animateAll->val || HasFailed()) return false;
+  try {
+    rt::Vector3 value = _shortcut->ease->val->Evaluate(_shortcut->from, _shortcut->to->val, normalizedTime);
+    if (!std::isfinite(value.x + value.y + value.z)) return false;
+    _shortcut->result->SetValue(value);
+    return true;
+  } catch (...) {
+    return false;
+  }
+}
+
 void IN_ConvMotionVectorAdvance::DoGoto(float normalizedTime) {
   if (_shortcut && GoByShortcut(normalizedTime)) return;
   IN_TimedComposite::DoGoto(normalizedTime);
@@ -117,21 +130,6 @@ std::optional<IN_ConvMotionVectorAdvance::Shortcut> IN_ConvMotionVectorAdvance::
                  rt::Cast<IReferenceTypeOf<rt::Vector3>>(_motionVec->result->GetRefType())};
   bool isUsual = found.to && found.animateAll && found.ease && found.result;
   return isUsual ? std::optional(std::move(found)) : std::nullopt;
-}
-
-bool IN_ConvMotionVectorAdvance::GoByShortcut(float normalizedTime) {
-  bool isOnTheWay = normalizedTime > 0 && normalizedTime < 1;
-  if (!isOnTheWay || !_shortcut->animateAll->val || HasFailed()) return false;
-  const Tweener* curve = Tween::FindNamed(_shortcut->ease->val);
-  if (!curve) return false;
-  rt::Vector3 value = curve->Evaluate(_shortcut->from, _shortcut->to->val, normalizedTime);
-  if (!std::isfinite(value.x + value.y + value.z)) return false;
-  try {
-    _shortcut->result->SetValue(value);
-    return true;
-  } catch (...) {
-    return false;
-  }
 }
 
 void IN_ConvMotionVectorAdvance::NoteInputs(TickMemory& memory) {

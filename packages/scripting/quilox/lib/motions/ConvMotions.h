@@ -75,8 +75,8 @@ extern template class IN_PropertyMotion<IN_MotionColor>;
 class IN_ConvMotionVectorAdvance : public IN_TimedComposite {
   RT_OBJECT(IN_ConvMotionVectorAdvance)
  private:
-  // Where the values lie that the child would read in the usual case: three components that move by one named ease, to
-  // a target and by settings that are constants. They are read anew at each step.
+  // Where the values lie that the child would read in the usual case: three components that move by one ease, to a
+  // target and by settings that are constants. They are read anew at each step.
   struct Shortcut {
     rt::Vector3 from;
     rt::Ref<BasicRefType<rt::Vector3>> to;

@@ -29,18 +29,8 @@ Row MakeRow(bool reversed) {
 // The forward curves, then the reversed ones.
 Row table[2] = {MakeRow(false), MakeRow(true)};
 
-// Returns the evaluator as a T if it is of that very class.
-template <class T>
-const T* As(const Tween::Evaluator& ease) {
-  return ease && &ease.GetObject()->GetType() == &T::StaticType() ? static_cast<const T*>(ease.GetObject()) : nullptr;
-}
-
-// What the default stands for in each direction, as long as that is a named curve.
-const Tweener* namedDefaults[2] = {As<Tweener>(table[false][0]), As<Tweener>(table[true][0])};
-
-void SetDefaultOf(bool reversed, Tween::Evaluator value) {
-  namedDefaults[reversed] = As<Tweener>(value);
-  table[reversed][size_t(Ease::Default)] = std::move(value);
+[[noreturn]] void ThrowNoEase(Ease ease) {
+  throw rt::ArgumentException("Invalid ease value: " + rt::EnumName(ease), "ease");
 }
 
 const rt::StateReset reset([] { Tween::SetDefault(Ease::OutQuad); }, rt::Until::GameEnds);
@@ -53,25 +43,18 @@ QUILLFOX_EASES(FUNCTION)
 #undef FUNCTION
 
 const Tween::Evaluator& Tween::Get(Ease ease, bool reversed) {
-  if (size_t(ease) >= kEaseCount) throw rt::ArgumentException("Invalid ease value: " + rt::EnumName(ease), "ease");
+  if (size_t(ease) >= kEaseCount) ThrowNoEase(ease);
   return table[reversed][size_t(ease)];
 }
 
-void Tween::SetDefault(Evaluator value) { SetDefaultOf(false, std::move(value)); }
+void Tween::SetDefault(Evaluator value) { table[false][size_t(Ease::Default)] = std::move(value); }
 
-void Tween::SetDefaultReversed(Evaluator value) { SetDefaultOf(true, std::move(value)); }
+void Tween::SetDefaultReversed(Evaluator value) { table[true][size_t(Ease::Default)] = std::move(value); }
 
 void Tween::SetDefault(Ease ease) {
   if (ease == Ease::Default) throw rt::InvalidOperationException();
   SetDefault(Get(ease, false));
   SetDefaultReversed(Get(ease, true));
-}
-
-const Tweener* Tween::FindNamed(const Evaluator& ease) {
-  auto* stored = As<TweenEaseEvaluator>(ease);
-  if (!stored || size_t(stored->ease) >= kEaseCount) return nullptr;
-  if (stored->ease == Ease::Default) return namedDefaults[stored->reverse];
-  return static_cast<const Tweener*>(table[stored->reverse][size_t(stored->ease)].GetObject());
 }
 
 float Tweener::Evaluate(float from, float to, float t) const {
@@ -87,6 +70,9 @@ rt::Vector3 Tweener::Evaluate(rt::Vector3 from, rt::Vector3 to, float t) const {
 std::string Tweener::ToString() const { return "Tween" + rt::EnumName(_ease) + (_reversed ? "/R" : ""); }
 
 float TweenEaseEvaluator::Evaluate(float from, float to, float t) const { return GetEval()->Evaluate(from, to, t); }
+rt::Vector3 TweenEaseEvaluator::Evaluate(rt::Vector3 from, rt::Vector3 to, float t) const {
+  return GetEval()->Evaluate(from, to, t);
+}
 
 float AnimationCurveEaseEvaluator::Evaluate(float t) const {
   if (!curve) throw rt::NullReferenceException();

@@ -38,8 +38,7 @@ class Tweener final : public rt::Object, public IEaseEvaluator {
   Ease GetEaseValue() const { return _ease; }
   float Evaluate(float from, float to, float t) const override;
   float Evaluate(float t) const override { return Evaluate(0, 1, t); }
-  // Returns what the first form gives for each component.
-  rt::Vector3 Evaluate(rt::Vector3 from, rt::Vector3 to, float t) const;
+  rt::Vector3 Evaluate(rt::Vector3 from, rt::Vector3 to, float t) const override;
   std::string ToString() const override;
 
  private:
@@ -62,8 +61,6 @@ class Tween {
   static void SetDefaultReversed(Evaluator value);
   // Sets both directions. Throws InvalidOperationException for Default itself.
   static void SetDefault(Ease ease);
-  // Returns the named curve that an ease stands for, or null when it is another sort.
-  static const Tweener* FindNamed(const Evaluator& ease);
 
 #define QUILLFOX_EASE_MEMBERS(Name)                                               \
   static const Evaluator& Get##Name() { return Get(Ease::Name, false); }          \
@@ -79,6 +76,7 @@ class TweenEaseEvaluator final : public rt::Object, public IEaseEvaluator {
   explicit TweenEaseEvaluator(Ease ease = Ease::Default, bool reverse = false) : ease(ease), reverse(reverse) {}
   const Tween::Evaluator& GetEval() const { return Tween::Get(ease, reverse); }
   float Evaluate(float from, float to, float t) const override;
+  rt::Vector3 Evaluate(rt::Vector3 from, rt::Vector3 to, float t) const override;
   float Evaluate(float t) const override { return Evaluate(0, 1, t); }
 
   Ease ease;

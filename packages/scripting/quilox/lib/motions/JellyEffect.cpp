@@ -30,8 +30,8 @@ void IN_MotionJellyEffect::BeforeReInitialize(ReInitializeOptions options) {
 }
 
 void IN_MotionJellyEffect::OnBegin() {
-  // Not every owner prewarms.
-  if (_primaryAxisWaves.empty()) BuildWaves();
+  // A time line has measured it already, and goes by that.
+  if (!_timeCore.GetIsSpecifyingTime() || _primaryAxisWaves.empty()) BuildWaves();
   Motion::OnBegin();
 }
 

@@ -5,7 +5,7 @@ namespace Quillfox::Lib {
 
 // Squashes and stretches a vector, usually a scale: a train of ever shorter and weaker waves shrinks the primary axis,
 // the secondary axes grow a little later and less, and in the end all are where they began. Its duration follows from
-// its settings, which are read when it is prewarmed or validated.
+// its settings at its begin, or, in a time line, at that of the line.
 class IN_MotionJellyEffect : public Motion<BasicInstruction> {
   RT_OBJECT(IN_MotionJellyEffect)
   // The primary axis, and behind the underscore the secondary ones.

@@ -61,11 +61,12 @@ void Motion<Base>::OnBegin() {
 template <class Base>
 EvalResult Motion<Base>::OnEvaluate(const TimeSession& time) {
   if (HasFailed()) return EvalResult::Failed;
-  float normalizedTime = _timeCore.UpdateTime(time, GetPace());
+  const TimebasedCore::Pace pace = GetPace();
+  float normalizedTime = _timeCore.UpdateTime(time, pace);
   if (std::isnan(normalizedTime)) throw rt::ArgumentException("the motion's time is not a number", "duration");
   DoGoto(normalizedTime);
   if (_failed) return EvalResult::Failed;
-  return _timeCore.IsEndOfMotion(GetPace()) ? EvalResult::Success : EvalResult::Running;
+  return _timeCore.IsEndOfMotion(pace) ? EvalResult::Success : EvalResult::Running;
 }
 
 template <class Base>

@@ -207,18 +207,21 @@ TEST_F(LogicUnitTest, ALoopOfInstantsMakesOnePassInATick) {
   }
 }
 
-TEST_F(LogicUnitTest, ALoopThatBreaksAtItsStartWaitsForTheNextRun) {
+TEST_F(LogicUnitTest, ALoopOutlastsSomeErrorsButNotOneInEachFrame) {
   for (bool isOneLine : {true, false}) {
-    auto say = New<IN_Say>("a", 1);
+    auto say = New<IN_Say>("a");
     Ref<LogicUnitBase> unit = isOneLine ? Ref<LogicUnitBase>(OneLine(say, true)) : Simple({say}, true);
+    for (int errors : {5, 100}) {
+      say->throws = true;
+      unit->Run();
+      Frames(errors);
+      say->throws = false;
+      EXPECT_EQ(Frames(2), errors == 5 ? "a|a" : "|");
+    }
+    EXPECT_LT(CountLogged("a broke"), 50);
+    log.Clear();
     unit->Run();
-    say->throws = true;
-    Heard();
-    EXPECT_EQ(Frames(3), isOneLine ? "a a||" : "a||");
-    say->throws = false;
-    unit->Run();
-    EXPECT_EQ(Heard(), "a");
-    EXPECT_EQ(unit->GetState(), Running);
+    EXPECT_EQ(Frames(2), "a a|a");
     unit->Stop();
   }
 }

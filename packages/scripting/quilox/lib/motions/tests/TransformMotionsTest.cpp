@@ -459,7 +459,9 @@ TEST_F(TransformMotionTest, WhatIsBrokenOffOrCopiedOnTheWayLeadsBackToTheSameSta
 }
 
 TEST_F(TransformMotionTest, ADoorThatIsStoppedOrCopiedOnItsWayClosesAllTheSame) {
-  for (const char* takesStartAnew : {"true", "false"}) {
+  const char* settings[] = {"Move\n              updateInitValueEverytime: true", "Move",
+                            "ParabolaMove\n              method: To\n              useTransform: false"};
+  for (const char* setting : settings) {
     auto door = Load(fmt::format(R"(
 object Door
   Transform &door
@@ -470,12 +472,11 @@ object Door
         loopMode: PingPong
         loops: {{_referenceType: !Quillfox.BasicIntRefType {{val: 2}}}}
         clips:
-          - instruction: !Quillfox.Lib.IN_MotionTransformMove
+          - instruction: !Quillfox.Lib.IN_MotionTransform{}
               transform: {{_referenceType: !Quillfox.BasicTransformRefType {{val: &door}}}}
               to: {{_referenceType: !Quillfox.BasicVector3RefType {{val: (4 2 0)}}}}
-              updateInitValueEverytime: {}
 )",
-                                 takesStartAnew));
+                                 setting));
     loop.Step(0.3);
     for (double seconds : {0.2, 0.9}) {
       door->GetComponent<StackLogicContainer>()->Stop();
@@ -485,7 +486,7 @@ object Door
     EXPECT_NE(Show(door->GetTransform()->GetPosition()), "(0 2 0)");
     auto copy = rt::Copy(door);
     for (int i = 0; i < 30; ++i) loop.Step(0.1);
-    for (const auto& each : {door, copy}) EXPECT_EQ(Show(each->GetTransform()->GetPosition()), "(0 2 0)");
+    for (const auto& each : {door, copy}) EXPECT_EQ(Show(each->GetTransform()->GetPosition()), "(0 2 0)") << setting;
   }
 }
 

@@ -379,9 +379,12 @@ TEST_F(JellyTest, SetsOutFromWhereTheTargetIsByThen) {
     auto jelly = Jelly(0);
     jelly->updateInitValueEverytime = isEachTime;
     Host(jelly);
-    // Something that ran before it in the unit has made it grow.
+    // Something that ran before it in the unit has made it grow, and wants it slow.
     jelly->Prewarm();
     scale->SetValue({4, 4, 4});
+    jelly->cycleTime->SetValue(0.6f);
+    jelly->Evaluate(TimeSession());
+    EXPECT_NEAR(jelly->GetDuration(), 0.9297, 1e-6);
     for (int i = 0; i < 3; ++i) unit->Run(), loop.Step(0.1), unit->Stop();
     EXPECT_NE(scale->GetValue(), (rt::Vector3{4, 4, 4}));
     Play(ValueOf(scale), 0.1);
