@@ -147,21 +147,28 @@ void SimpleAnimation::Play(Data data, rt::Action<> onComplete, bool reversePlay)
 void SimpleAnimation::Play(Data data, Options options) {
   Require(options);
   if (!data) return TryInvoke(options->onComplete);
-  if (options->variables) customVars = *options->variables;
   if (!(data == _data)) {
     _isPlaying = false;
     _currentIndex = 0;
   }
   SetData(std::move(data), true);
-  loop = options->loop.value_or(loop);
-  ignoreTimeScale = options->ignoreTimeScale.value_or(ignoreTimeScale);
-  speedOverride = options->speedOverride.value_or(speedOverride);
-  updateType = options->updateType.value_or(updateType);
-  if (options->keepTransformValue) {
-    keepTransformValue = options->keepTransformValue;
-    if (!_keptTransformValue) KeepTransformValue();
-  }
+  Take(*options);
   Play(options->onComplete, options->reversePlay);
+}
+
+void SimpleAnimation::Take(const PlayOptions& options) {
+  if (options.variables) {
+    customVars = *options.variables;
+    CombineVariables();
+    ExtractEvents();
+  }
+  loop = options.loop.value_or(loop);
+  ignoreTimeScale = options.ignoreTimeScale.value_or(ignoreTimeScale);
+  speedOverride = options.speedOverride.value_or(speedOverride);
+  updateType = options.updateType.value_or(updateType);
+  if (!options.keepTransformValue) return;
+  keepTransformValue = options.keepTransformValue;
+  if (!_keptTransformValue) KeepTransformValue();
 }
 
 void SimpleAnimation::Play(rt::Action<> onComplete, bool reversePlay) {
@@ -198,6 +205,7 @@ Player SimpleAnimation::Play(rt::Ref<rt::SceneObject> sceneObject, const std::st
   };
   Player chosen = first([&](const Player& player) { return player->GetAnimName() == animationName; });
   if (chosen) {
+    chosen->Take(*options);
     chosen->Play(options->onComplete, options->reversePlay);
   } else {
     chosen = first([](const Player& player) { return !player->lockData; });

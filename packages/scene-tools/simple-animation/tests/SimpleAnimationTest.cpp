@@ -189,9 +189,11 @@ TEST_F(SimpleAnimationTest, TheStaticPlayChoosesAPlayerAndCompletesTheOthers) {
   EXPECT_NE(second, player);
   EXPECT_EQ(completions, 1);
   const auto options = New<PlayOptions>();
-  options->loop = true;
+  options->variables = Variables{{"far", 23}};
   EXPECT_EQ(SimpleAnimation::Play(box, "Walk", options), player);
-  EXPECT_FALSE(player->loop || second->GetIsPlaying());
+  EXPECT_FALSE(second->GetIsPlaying());
+  Frames(10);
+  EXPECT_NEAR(X(), 20, 1e-4) << "twice as far as before";
 }
 
 TEST_F(SimpleAnimationTest, ACopyStartsByItsOwnTriggerAlone) {

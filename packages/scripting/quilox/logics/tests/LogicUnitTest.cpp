@@ -8,6 +8,7 @@
 #include "scripting/quilox/logics/LogicUnitMaster.h"
 #include "scripting/quilox/logics/QuillfoxStartup.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
+#include "scripting/quilox/variables/VRef.h"
 #include "tests/support/Allocations.h"
 
 namespace script {
@@ -205,6 +206,21 @@ TEST_F(LogicUnitTest, ALoopOfInstantsMakesOnePassInATick) {
     EXPECT_EQ(first + "|" + Frames(2), expected);
     unit->Stop();
   }
+}
+
+TEST_F(LogicUnitTest, ABrokenListenerStopsNoScript) {
+  auto fail = [](const SignalTopicInfo&) { throw rt::InvalidOperationException("no label"); };
+  for (const char* topic : {"Quilox/LogicUnit/+/StateChange", "Quilox/Blackboard/+/VariableChanged"})
+    SignalBus::ProbeWeak(topic, root, fail);
+  auto board = root->AddComponent<SimplyBlackboard>()->GetBlackboard();
+  board->Share("coins", VRef::Basic::Int(0));
+  auto pay = New<IN_Say>("pay");
+  pay->onEvaluate = [&] { board->Set<int>("coins", 1); };
+  auto unit = Simple({pay, New<IN_Say>("b", 1)});
+  unit->Run();
+  EXPECT_EQ(Frames(2), "pay b b|");
+  EXPECT_EQ(unit->GetState(), Ready);
+  EXPECT_EQ(CountLogged("no label"), 5) << "initialised, run, paid, stopped and ready";
 }
 
 TEST_F(LogicUnitTest, ALoopOutlastsSomeErrorsButNotOneInEachFrame) {
