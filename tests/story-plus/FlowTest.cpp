@@ -119,7 +119,7 @@ TEST_F(FlowTest, TheMusicOfAHiddenStoryRestsWithItAndThatOfAPausedOneStaysSilent
   EXPECT_EQ(Music(), "morning");
 }
 
-TEST_F(FlowTest, ATrackThatIsStoppedFadesOutAndStartsNoOverlay) {
+TEST_F(FlowTest, AFilmsMusicThatIsStoppedFadesOutAndStartsNothingAnymore) {
   Keep({0, 4});
   auto& music = The<Plus::MaskStoryBgmManager>()->BgmOptions;
   music.at(0).StopType = Plus::StopType::停止;
@@ -134,6 +134,16 @@ TEST_F(FlowTest, ATrackThatIsStoppedFadesOutAndStartsNoOverlay) {
   ASSERT_TRUE(Await("1"));
   Pass(0.45);
   EXPECT_EQ(Music(), "");
+
+  Reload();
+  Keep({0, 4});
+  auto& late = The<Plus::MaskStoryBgmManager>()->BgmOptions.at(0);
+  std::tie(late.StartType, late.StartDelayTime) = std::pair(Plus::StartType::延时, 1);
+  late.StopType = Plus::StopType::停止;
+  Begin();
+  ASSERT_TRUE(Await("1"));
+  Pass(0.45);
+  EXPECT_EQ(Music(), "") << "the film was over before its music began";
 }
 
 TEST_F(FlowTest, MusicThatPausesAtAFilmsEndGoesOnWithTheNext) {
