@@ -24,7 +24,7 @@ void OnPause(bool paused) {
   if (paused)
     pauseBegan = now;
   else
-    pauseLength = now - pauseBegan;
+    pauseLength += now - pauseBegan;
 }
 
 // A missing target names no tween, not all those that have none.
