@@ -80,6 +80,16 @@ TEST_F(FlowTest, NoBlackPictureComesBetweenTwoFilms) {
   }
 }
 
+TEST_F(FlowTest, TheStorysOwnCodeMayChooseWhatFollowsAFilm) {
+  Keep({0, 4, 0, 4});
+  Begin();
+  MaskStoryEvent::VideoEndPlayAction.Add([] {
+    if (Index() == 0) Controls()->switchVideoData(Films()->VideoDataList[1]);
+  });
+  ASSERT_TRUE(Await("completed"));
+  EXPECT_EQ(heard, "0 2 3 completed ");
+}
+
 TEST_F(FlowTest, AStoryThatWasHiddenGoesOnWhereItWas) {
   Keep({0, 4});
   Begin();
