@@ -201,6 +201,16 @@ TEST_F(FlowTest, ALittleInteractionEndsOnceAndATileLeavesItWithoutTheNextSegment
   EXPECT_TRUE(Find("LearnPanel")->GetActiveSelf());
 }
 
+TEST_F(FlowTest, ALittleInteractionThatIsDoneAtOnceIsOnlyShort) {
+  Keep({0, 2, 4});
+  The<Plus::MaskStoryInteractiveBase>()->OnEnableAc.Add([] { StoryEvent::LittleInteractiveComplete(); });
+  Begin();
+  ASSERT_TRUE(Await("2"));
+  EXPECT_EQ(Shown(), "Back Pause Slide Lessons");
+  ASSERT_TRUE(Await("completed"));
+  EXPECT_EQ(heard, "0 1 2 completed ");
+}
+
 TEST_F(FlowTest, TheBackButtonEndsAnInteractionAndInAFilmQuits) {
   Begin();
   for (const char* next : {"2", "3", "4"}) {
