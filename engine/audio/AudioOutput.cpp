@@ -5,6 +5,7 @@
 #include "engine/core/StateReset.h"
 #include "engine/device/Application.h"
 #include "engine/tasks/MainLoop.h"
+#include "engine/tasks/Time.h"
 
 namespace rt {
 namespace {
@@ -40,7 +41,7 @@ bool Reopen(bool onMachine) {
 }
 
 void Step() {
-  const double exact = leftOver + double(Application::GetFrameTime()) * AudioOutput::kFrequency;
+  const double exact = leftOver + double(Time::GetUnscaledDeltaTime()) * AudioOutput::kFrequency;
   const int64_t moments = std::llround(exact);
   leftOver = exact - double(moments);
   if (!SoundDevice::IsOnMachine()) return MixIntoMemory(moments);

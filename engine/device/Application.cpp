@@ -2,7 +2,7 @@
 
 #include "engine/core/StateReset.h"
 #include "engine/device/Preferences.h"
-#include "engine/tasks/Time.h"
+#include "engine/tasks/PausedClocks.h"
 
 namespace rt {
 namespace {
@@ -10,9 +10,6 @@ struct Life {
   bool paused = false;
   bool focused = true;
   bool quitting = false;
-  // The last pause, in real time. Two without a frame between them count as one.
-  double pauseBegan = 0, pauseEnded = 0;
-  int64_t frameOfEnd = -1;
 };
 Life life;
 
@@ -38,12 +35,7 @@ const std::string& Application::GetQualityName() const {
 
 void Application::SetPaused(bool paused) {
   if (std::exchange(life.paused, paused) == paused) return;
-  if (!paused) {
-    life.pauseEnded = Time::GetRealTime();
-    life.frameOfEnd = Time::GetFrameCount();
-  } else if (life.frameOfEnd != Time::GetFrameCount()) {
-    life.pauseBegan = Time::GetRealTime();
-  }
+  detail::SetClocksPaused(paused);
   onPause.Raise(paused);
   // A phone ends an app in the background without telling it.
   if (paused) SavePreferences();
@@ -56,12 +48,6 @@ void Application::SetFocused(bool focused) {
 bool Application::IsPaused() { return life.paused; }
 bool Application::IsFocused() { return life.focused; }
 bool Application::IsQuitting() { return life.quitting; }
-
-float Application::GetFrameTime() {
-  const float passed = Time::GetUnscaledDeltaTime();
-  const double rested = life.pauseEnded - std::max(life.pauseBegan, Time::GetRealTime() - passed);
-  return life.paused || rested <= 0 ? passed : float(std::max(passed - rested, 0.0));
-}
 
 void Application::Quit() {
   if (std::exchange(life.quitting, true)) return;

@@ -36,9 +36,6 @@ struct Application {
   static void SetFocused(bool focused);
   static bool IsPaused();
   static bool IsFocused();
-  // Returns how long the last frame took in unscaled seconds, without a pause in which the app ran no frames. Sounds,
-  // films and tweens go by it, so that they go on together where they stood.
-  static float GetFrameTime();
   // Ends the app: raises onQuit once and saves the preferences. The host's loop then stops.
   static void Quit();
   static bool IsQuitting();

@@ -3,7 +3,6 @@
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/TakeOut.h"
-#include "engine/device/Application.h"
 #include "engine/scene/KeepForApp.h"
 #include "engine/tasks/Time.h"
 
@@ -65,7 +64,8 @@ Ref<Tween> Tweens::DelayedCall(float seconds, Action<> call, bool unscaled) {
 
 void Tweens::Update() {
   const int64_t frame = Time::GetFrameCount();
-  const float scaled = Time::GetDeltaTime(), unscaled = Application::GetFrameTime();
+  const float scaled = Time::GetDeltaTime();
+  const float unscaled = Time::GetUnscaledDeltaTime();
   ForEachActive([&](Tween& tween) {
     if (tween.IsOrphan()) return tween.Kill();
     if (tween._createdFrame != frame) tween.Advance(tween._isUnscaled ? unscaled : scaled);

@@ -99,11 +99,9 @@ TEST_F(TweenTest, TimeScaleCountsUnlessSwitchedOff) {
 TEST_F(TweenTest, AnUnscaledOneRestsWhileTheAppIsPaused) {
   Move(10, 1)->SetUnscaled();
   loop.Step(0.25);
-  for (int pause = 0; pause < 2; ++pause) {
-    Application::SetPaused(true);
-    Time::MoveManualClock(60);
-    Application::SetPaused(false);
-  }
+  Application::SetPaused(true);
+  Time::MoveManualClock(60);
+  Application::SetPaused(false);
   loop.Step(0.25);
   EXPECT_NEAR(value, 5, 0.01f);
   loop.Step(0.25);

@@ -153,7 +153,7 @@ void FilmPlayback::RunClock() {
   if (_sound)
     _clock = _sound->GetTime();
   else if (_isPlaying && _isStartTold && !Application::IsPaused())
-    _clock = std::min(_clock + Application::GetFrameTime(), _queuedUntil);
+    _clock = std::min(_clock + Time::GetUnscaledDeltaTime(), _queuedUntil);
 }
 
 void FilmPlayback::ShowDue(bool loop, News& news) {
