@@ -107,7 +107,9 @@ void TransparentVideoPlayer::PrepareTexture() {
 }
 
 void TransparentVideoPlayer::ReleaseTexture() {
-  if (auto texture = std::exchange(_texture, nullptr)) rt::RenderTexture::ReleaseTemporary(texture);
+  const auto texture = std::exchange(_texture, nullptr);
+  // What is shown still does not go back to the pool, which would lend it to others.
+  if (texture && texture->GetHolderCount() == 1) rt::RenderTexture::ReleaseTemporary(texture);
 }
 
 void TransparentVideoPlayer::Draw() {

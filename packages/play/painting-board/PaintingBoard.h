@@ -50,7 +50,7 @@ class PaintingBoard : public rt::Behaviour {
   void ResetBoards(ConfigList configs);
   // Brings the layers to the board's size, and stretches what is on them.
   void Resize();
-  // Gives the layers back. Whoever got them from GetStable or GetDynamic must stop using them, as after the two above.
+  // Forgets the layers, as the two above do with the old ones. Whoever got them from GetStable or GetDynamic keeps them.
   void Dispose();
 
   virtual rt::Vector2 ScreenToPixel(rt::Vector2 position) const = 0;

@@ -68,7 +68,7 @@ class HWRasterPainter : public rt::Behaviour {
 
   // Makes a texture unless the name has one. Targets need `unorderAccess`, which lets kernels write them.
   void Alloc(const std::string& name, int width, int height, bool unorderAccess);
-  // These do nothing for an unknown name. A texture that Peek returns is good until it is freed.
+  // These do nothing for an unknown name. A texture that Peek returned stays with whoever holds it.
   void Free(const std::string& name);
   rt::Ref<rt::RenderTexture> Peek(const std::string& name) const;
   void ClearRenderTarget(const std::string& name, rt::Color color);

@@ -91,8 +91,8 @@ class SimpleAnimation : public rt::Behaviour, public rt::IPointerDownHandler, pu
   rt::Task<> PlayAsync(Data data, Options options);
   rt::Task<> PlayAsync(rt::Action<> onComplete = nullptr, bool reversePlay = false);
 
-  // These start the object's player that has this animation already, with its settings as they are; else they give it
-  // to the first that is not locked, or to a new one. The object's other players complete. An animation that is not
+  // These start the object's player that has this animation already; else they give it to the first that is not locked,
+  // or to a new one. The object's other players complete. An animation that is not
   // found gives none, and no callback.
   static Player Play(rt::Ref<rt::SceneObject> sceneObject, const std::string& animationName,
                      const std::string& groupName = {}, bool reversePlay = false, rt::Action<> onComplete = nullptr);
@@ -135,10 +135,14 @@ class SimpleAnimation : public rt::Behaviour, public rt::IPointerDownHandler, pu
   void OnLateFrame() override { Advance(UpdateType::LateStepUpdate); }
 
  private:
+  // Makes what is set there its own; it has an animation by then.
+  void Take(const PlayOptions& options);
   void OnButtonClick() { Trigger(TriggerType::ButtonClick); }
   void Trigger(TriggerType cause);
   void Advance(UpdateType phase);
+  int GetCurrentFrame() const;
   void ApplyCurrentFrame();
+  void RaiseEvents(int frameIndex, Events events);
   void ApplyTrack(const SimpleAnimationFrameList& track, int frame, const Variables& vars, const CurveMap* curves);
   void RequireCurves();
   void CombineVariables();

@@ -55,6 +55,8 @@ TEST_F(TransparentVideoTest, JoinsColourAndAlpha) {
   video->Initialize(test::GetFilm("ghost"), false);
   Settle();
   EXPECT_EQ(std::pair(prepared, textures.size()), std::pair(2, size_t(1)));
+  video->Clear();
+  EXPECT_NE(rt::RenderTexture::GetTemporary({64, 64}), textures[0]) << "it may be shown still";
   EXPECT_TRUE(log.Lines().empty());
 }
 

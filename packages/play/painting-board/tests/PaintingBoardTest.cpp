@@ -304,8 +304,12 @@ TEST_F(PaintingBoardTest, TheBackgroundTakesTheWholeStrokeAndOutlastsAPause) {
   effect->Clean(nullptr, nullptr, std::span<const rt::Rect>());
   const int painted = Shown().Count(kRed);
   EXPECT_GT(painted, 300);
+  const Ref<rt::Texture> kept = image->GetTexture();
   for (bool shown : {false, true}) image->GetSceneObject()->SetActive(shown);
   EXPECT_EQ(Shown().Count(kRed), painted);
+  Stroke({20, 60}, {100, 60});
+  EXPECT_GT(Shown().Count(kRed), painted);
+  EXPECT_EQ(Picture(kept).Count(kRed), painted) << "a gallery may show it still";
 }
 
 }  // namespace

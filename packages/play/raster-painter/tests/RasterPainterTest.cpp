@@ -4,6 +4,7 @@
 #include "engine/graphics/MeshShapes.h"
 #include "engine/math/Half.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/scene/content/Copy.h"
 #include "play/raster-painter/HWRasterPainter.h"
 #include "tests/support/ColorPictures.h"
 #include "tests/support/LogCapture.h"
@@ -201,6 +202,17 @@ TEST_F(RasterPainting, DisposeEndsAnInitialisationAndFreesEverything) {
   EXPECT_THROW(painter->Initialize(2, nullptr), rt::InvalidOperationException);
   for (int frame = 0; frame < 4; ++frame) loop.Step();
   EXPECT_EQ(painter->GetState(), States::COMMON) << "a refused initialisation leaves the running one alone";
+}
+
+TEST_F(RasterPainting, WhatWasPaintedOutlastsItsPainterOnACopy) {
+  const auto painter = Make(rt::MakeQuad(), 64);
+  painter->Initialize();
+  const test::Picture painted = Stamp(painter);
+  const auto copy = rt::Copy(painter->GetSceneObject());
+  painter->GetSceneObject()->DestroyImmediate();
+  const auto other = Make(rt::MakeQuad(), 64);
+  const auto shown = copy->GetComponent<rt::Renderer>()->GetMaterial()->GetMainTexture();
+  EXPECT_TRUE(test::Picture(shown).pixels == painted.pixels);
 }
 
 TEST_F(RasterPainting, NamedTexturesGoInAndOutAndWrongOnesAreRefused) {

@@ -82,6 +82,15 @@ TEST_F(SimpleAnimationTest, PlaysFromJsonWithItsEventAndCompletionOnTime) {
   }
 }
 
+TEST_F(SimpleAnimationTest, AnEventAtTheBeginningComesInEveryRoundOfALoop) {
+  Database::Load(R"([{"name": "March", "length": 0.25, "varList": [{"key": "@left", "value": 0}]}])", "test");
+  player->loop = true;
+  player->AddFrameEvent([&](auto&&...) { ++completions; });
+  player->Play("March");
+  Frames(15);
+  EXPECT_EQ(completions, 4);
+}
+
 TEST_F(SimpleAnimationTest, OptionsPauseAndLoop) {
   const auto options = New<PlayOptions>();
   options->loop = true;
@@ -189,9 +198,11 @@ TEST_F(SimpleAnimationTest, TheStaticPlayChoosesAPlayerAndCompletesTheOthers) {
   EXPECT_NE(second, player);
   EXPECT_EQ(completions, 1);
   const auto options = New<PlayOptions>();
-  options->loop = true;
+  options->variables = Variables{{"far", 23}};
   EXPECT_EQ(SimpleAnimation::Play(box, "Walk", options), player);
-  EXPECT_FALSE(player->loop || second->GetIsPlaying());
+  EXPECT_FALSE(second->GetIsPlaying());
+  Frames(10);
+  EXPECT_NEAR(X(), 20, 1e-4) << "twice as far as before";
 }
 
 TEST_F(SimpleAnimationTest, ACopyStartsByItsOwnTriggerAlone) {

@@ -7,7 +7,7 @@
 #include "scripting/quilox/core/DLog.h"
 #include "scripting/quilox/core/Util.h"
 #include "scripting/quilox/core/errors/ErrorCollectors.h"
-#include "scripting/quilox/signal-system/SignalBus.h"
+#include "scripting/quilox/signal-system/AnnounceChange.h"
 
 namespace Quillfox {
 
@@ -103,7 +103,7 @@ void Blackboard::NotifyPropertyChange(std::string_view key) {
   rt::Ref self(this);
   BlackboardVariableChangedSignal signal{std::string(key)};
   Announce(signal.VariableName);
-  SignalBus::Emit(BlackboardVariableChangedSignal::BuildTopic(_id), std::move(signal));
+  AnnounceChange(BlackboardVariableChangedSignal::BuildTopic(_id), std::move(signal));
 }
 
 // The event ignores a trigger inside its own, so that what its listeners change is told after that. One that sets the

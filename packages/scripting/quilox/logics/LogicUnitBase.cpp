@@ -5,7 +5,7 @@
 #include "scripting/quilox/core/Attributes.h"
 #include "scripting/quilox/core/DLog.h"
 #include "scripting/quilox/core/TickMemory.h"
-#include "scripting/quilox/signal-system/SignalBus.h"
+#include "scripting/quilox/signal-system/AnnounceChange.h"
 
 namespace Quillfox {
 
@@ -47,7 +47,7 @@ const std::string& LogicUnitBase::GetName() const {
 void LogicUnitBase::SetState(LogicUnitState value) {
   if (value == _state || _state == Destroyed) return;
   _lastState = std::exchange(_state, value);
-  SignalBus::Emit(LogicUnitStateChangeSignal::BuildTopic(_id), LogicUnitStateChangeSignal{_id, value});
+  AnnounceChange(LogicUnitStateChangeSignal::BuildTopic(_id), LogicUnitStateChangeSignal{_id, value});
 }
 
 void LogicUnitBase::Initialize(const InitializeContext& ctx, bool onlyEssentials) {

@@ -1,3 +1,4 @@
+#include "engine/device/Application.h"
 #include "engine/scene/content/SceneWriter.h"
 #include "scripting/quilox/blackboard/BlackboardContainers.h"
 #include "scripting/quilox/blackboard/VariablesConfig.h"
@@ -8,6 +9,7 @@
 #include "scripting/quilox/logics/LogicUnitMaster.h"
 #include "scripting/quilox/logics/QuillfoxStartup.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
+#include "scripting/quilox/variables/VRef.h"
 #include "tests/support/Allocations.h"
 
 namespace script {
@@ -207,6 +209,21 @@ TEST_F(LogicUnitTest, ALoopOfInstantsMakesOnePassInATick) {
   }
 }
 
+TEST_F(LogicUnitTest, ABrokenListenerStopsNoScript) {
+  auto fail = [](const SignalTopicInfo&) { throw rt::InvalidOperationException("no label"); };
+  for (const char* topic : {"Quilox/LogicUnit/+/StateChange", "Quilox/Blackboard/+/VariableChanged"})
+    SignalBus::ProbeWeak(topic, root, fail);
+  auto board = root->AddComponent<SimplyBlackboard>()->GetBlackboard();
+  board->Share("coins", VRef::Basic::Int(0));
+  auto pay = New<IN_Say>("pay");
+  pay->onEvaluate = [&] { board->Set<int>("coins", 1); };
+  auto unit = Simple({pay, New<IN_Say>("b", 1)});
+  unit->Run();
+  EXPECT_EQ(Frames(2), "pay b b|");
+  EXPECT_EQ(unit->GetState(), Ready);
+  EXPECT_EQ(CountLogged("no label"), 5) << "initialised, run, paid, stopped and ready";
+}
+
 TEST_F(LogicUnitTest, ALoopOutlastsSomeErrorsButNotOneInEachFrame) {
   for (bool isOneLine : {true, false}) {
     auto say = New<IN_Say>("a");
@@ -341,7 +358,10 @@ TEST_F(LogicUnitTest, RealTimePassesAlikeInEveryPhase) {
     for (double rate : {10, 30, 120}) Frames(int(rate), 1 / rate);
     EXPECT_NEAR(passed, 3, 0.05) << rt::EnumName(mode);
     // The app comes back after ten minutes.
-    Frames(1, 600);
+    rt::Application::SetPaused(true);
+    rt::Time::MoveManualClock(600);
+    rt::Application::SetPaused(false);
+    Frames(1, 1);
     EXPECT_LT(passed, 5) << rt::EnumName(mode);
     say->onEvaluate = nullptr;
   }
