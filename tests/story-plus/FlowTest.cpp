@@ -80,6 +80,16 @@ TEST_F(FlowTest, NoBlackPictureComesBetweenTwoFilms) {
   }
 }
 
+TEST_F(FlowTest, TheStorysOwnCodeMayChooseWhatFollowsAFilm) {
+  Keep({0, 4, 0, 4});
+  Begin();
+  MaskStoryEvent::VideoEndPlayAction.Add([] {
+    if (Index() == 0) Controls()->switchVideoData(Films()->VideoDataList[1]);
+  });
+  ASSERT_TRUE(Await("completed"));
+  EXPECT_EQ(heard, "0 2 3 completed ");
+}
+
 TEST_F(FlowTest, AStoryThatWasHiddenGoesOnWhereItWas) {
   Keep({0, 4});
   Begin();
@@ -189,6 +199,16 @@ TEST_F(FlowTest, ALittleInteractionEndsOnceAndATileLeavesItWithoutTheNextSegment
   Pass(0.5);
   EXPECT_EQ(heard, "0 1 2 ");
   EXPECT_TRUE(Find("LearnPanel")->GetActiveSelf());
+}
+
+TEST_F(FlowTest, ALittleInteractionThatIsDoneAtOnceIsOnlyShort) {
+  Keep({0, 2, 4});
+  The<Plus::MaskStoryInteractiveBase>()->OnEnableAc.Add([] { StoryEvent::LittleInteractiveComplete(); });
+  Begin();
+  ASSERT_TRUE(Await("2"));
+  EXPECT_EQ(Shown(), "Back Pause Slide Lessons");
+  ASSERT_TRUE(Await("completed"));
+  EXPECT_EQ(heard, "0 1 2 completed ");
 }
 
 TEST_F(FlowTest, TheBackButtonEndsAnInteractionAndInAFilmQuits) {
