@@ -29,6 +29,9 @@ rt::Plane MakeDragPlane(rt::Vector3 point, rt::Vector3 normal, const rt::Ref<rt:
 
 rt::Vector3 MoveOnPlane(rt::Vector3 present, rt::Vector3 normal, LimitShaft locked, rt::Vector3 screenPoint,
                         const rt::Camera& camera) {
+  // Locked axes leave a plane of their own, or a line: then the plane through it that the camera sees best.
+  const rt::Vector3 fixed = rt::Vector3::One() - LockAxes(locked, {}, rt::Vector3::One());
+  if (fixed != rt::Vector3()) normal = camera.GetTransform()->GetForward() * fixed;
   const rt::Ray ray = camera.ScreenPointToRay({screenPoint.x, screenPoint.y, 0});
   float distance;
   const bool isMet = rt::Plane::Through(normal, present).Raycast(ray, distance);
