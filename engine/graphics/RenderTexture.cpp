@@ -33,8 +33,10 @@ RenderTexture::RenderTexture(int width, int height, TextureFormat color, Texture
 
 Ref<RenderTexture> RenderTexture::GetTemporary(const RenderTextureDescriptor& descriptor) {
   for (size_t i = idle.size(); i-- > 0;) {
+    // A material or an image may show it still, and would show the next borrower's picture.
+    if (!idle[i].texture || idle[i].texture->IsShared()) continue;
     Ref<RenderTexture> texture = idle[i].texture;
-    if (!texture || !(texture->GetDescriptor() == descriptor)) continue;
+    if (!(texture->GetDescriptor() == descriptor)) continue;
     idle.erase(idle.begin() + i);
     texture->SetFilterMode(descriptor.filterMode);
     texture->SetWrapMode(descriptor.wrapMode);

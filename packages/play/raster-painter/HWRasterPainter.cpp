@@ -297,11 +297,8 @@ void HWRasterPainter::Alloc(const std::string& name, int width, int height, bool
 }
 
 void HWRasterPainter::Free(const std::string& name) {
-  for (auto* table : {&m_Targets, &m_Depths}) {
-    auto entry = table->extract(name);
-    // What a material shows still does not go back to the pool, which would lend it to others.
-    if (entry && entry.mapped()->GetHolderCount() == 1) Release(entry.mapped());
-  }
+  for (auto* table : {&m_Targets, &m_Depths})
+    if (auto entry = table->extract(name)) Release(entry.mapped());
 }
 
 rt::Ref<rt::RenderTexture> HWRasterPainter::Peek(const std::string& name) const {
