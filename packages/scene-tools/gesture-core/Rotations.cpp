@@ -79,6 +79,7 @@ void Turn::EndLostPress() {
 
 void Turn::OnFrame() {
   EndLostPress();
+  if (_followed && _followed.GetMotion() == rt::Vector2()) _disAngle = 0;  // a finger at rest leaves no glide
   _isGliding = _isGliding && std::abs(_disAngle) > kGlideEndsAt;
   if (!_isGliding) return;
   _disAngle *= kGlideKeeps;

@@ -189,7 +189,7 @@ class QMRTTweenColor : public QMRTPropertyTween {
   // Writes the material's property `shaderColorKey` in place of its main colour.
   bool useShader = false;
   std::string shaderColorKey;
-  float alphaFromValue = 0, alphaToValue = 0;
+  float alphaFromValue = 255, alphaToValue = 255;
   rt::AnimationCurve animationAlphaCurve = Ramp();
   float alphaCurrentValue = 0, alphaDiffValue = 0;
   rt::Color currentColorVector;

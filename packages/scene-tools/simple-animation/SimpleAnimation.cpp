@@ -379,14 +379,19 @@ void SimpleAnimation::Advance(UpdateType phase) {
     ApplyCurrentFrame();
     if (!self || _currentIndex < _data->GetFramesTotal() - 1) continue;
     if (!loop) return Stop(true);
+    // The last frame stands for the first as well.
     _currentIndex = 0;
+    RaiseEvents(GetCurrentFrame(), _events);
   }
 }
 
 void SimpleAnimation::ApplyCurrentFrame() {
   const std::shared_ptr<const CurveMap> curves = _curveCache;
-  const int frame = _isReversePlay ? _data->GetFramesTotal() - 1 - _currentIndex : _currentIndex;
-  ApplyAnimation(frame, _data, &_combinedVars, curves.get(), _events);
+  ApplyAnimation(GetCurrentFrame(), _data, &_combinedVars, curves.get(), _events);
+}
+
+int SimpleAnimation::GetCurrentFrame() const {
+  return _isReversePlay ? _data->GetFramesTotal() - 1 - _currentIndex : _currentIndex;
 }
 
 void SimpleAnimation::ApplyAnimation(int frameIndex, Data data, const Variables* varList, const CurveMap* curveCache,
@@ -395,6 +400,11 @@ void SimpleAnimation::ApplyAnimation(int frameIndex, Data data, const Variables*
   for (size_t i = 0; self && i < data->frames.size(); ++i)
     ApplyTrack(data->frames[i], frameIndex, varList ? *varList : data->varList, curveCache);
   if (self && _keptTransformValue) _way = _keptTransformValue->GetWayTo(GetTransform());
+  RaiseEvents(frameIndex, std::move(events));
+}
+
+void SimpleAnimation::RaiseEvents(int frameIndex, Events events) {
+  const Player self(this);
   for (const auto& [name, frame] : events) {
     if (frame != frameIndex) continue;
     for (const FrameListener& listener : std::vector(FrameEvent)) listener(self, name, frame);

@@ -140,7 +140,9 @@ class SimpleAnimation : public rt::Behaviour, public rt::IPointerDownHandler, pu
   void OnButtonClick() { Trigger(TriggerType::ButtonClick); }
   void Trigger(TriggerType cause);
   void Advance(UpdateType phase);
+  int GetCurrentFrame() const;
   void ApplyCurrentFrame();
+  void RaiseEvents(int frameIndex, Events events);
   void ApplyTrack(const SimpleAnimationFrameList& track, int frame, const Variables& vars, const CurveMap* curves);
   void RequireCurves();
   void CombineVariables();

@@ -262,9 +262,10 @@ void Self::LoopPointReached(Player player) {
   const int turn = _turn;
   TellStart();  // of a film that ends at once
   if (turn != _turn) return;
-  MaskStoryEvent::VideoEndPlayAction.Raise();
   StoryPlusEventCollect::VideoEndPlay();
-  PlayVideoDataNext(nullptr, nullptr);
+  MaskStoryEvent::VideoEndPlayAction.Raise();
+  // The story's own code may have chosen what follows.
+  if (turn == _turn) PlayVideoDataNext(nullptr, nullptr);
 }
 
 void Self::PlayVideoDataNext(const Segment&, const rt::Action<>& complete) {

@@ -325,6 +325,9 @@ BOTH_FRONTS(ADialTurnsInItsSenseAndGlides) {
   EXPECT_NEAR(steps.back(), 0.47, 0.01);
   EXPECT_NEAR(AngleOf(dial, &rt::Vector3::y), -40 - 90 * (1 - std::pow(0.9, 29)), 0.05);
 
+  Press(Around(20)), Move(Around(50)), loop.Step(), steps.clear(), Lift(), loop.Pass(0.2);
+  EXPECT_EQ(steps.size(), 0u) << "the finger had come to rest";
+
   Press(Around(20)), Move(Around(50)), Move(Around(52)), Take(), steps.clear(), PauseAndResume(), loop.Pass(0.2);
   EXPECT_EQ(Take(), "end");
   EXPECT_EQ(steps.size(), 0u);

@@ -148,6 +148,10 @@ TEST_F(TweensTest, AColourTweenIsTurnedRoundWithItsAlpha) {
   tween->Play();
   Frames(6);
   EXPECT_EQ(image->GetColor(), rt::Color::White());
+  rt::DestroyImmediate(tween);
+  Add<QMRTTweenColor>()->Init(Vector3{255, 255, 255}, Vector3{255, 0, 0}, 1, 0, true);
+  Frames(6);
+  EXPECT_EQ(image->GetColor(), (rt::Color{1, 0, 0, 1})) << "without alphas it stays visible";
 }
 
 TEST_F(TweensTest, TheEndMayDestroyTheTweenOrItsObjectAlsoWithoutDuration) {

@@ -82,6 +82,15 @@ TEST_F(SimpleAnimationTest, PlaysFromJsonWithItsEventAndCompletionOnTime) {
   }
 }
 
+TEST_F(SimpleAnimationTest, AnEventAtTheBeginningComesInEveryRoundOfALoop) {
+  Database::Load(R"([{"name": "March", "length": 0.25, "varList": [{"key": "@left", "value": 0}]}])", "test");
+  player->loop = true;
+  player->AddFrameEvent([&](auto&&...) { ++completions; });
+  player->Play("March");
+  Frames(15);
+  EXPECT_EQ(completions, 4);
+}
+
 TEST_F(SimpleAnimationTest, OptionsPauseAndLoop) {
   const auto options = New<PlayOptions>();
   options->loop = true;

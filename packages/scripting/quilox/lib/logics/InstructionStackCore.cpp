@@ -128,6 +128,12 @@ void InstructionStackCore::ReInitialize(const rt::Ref<IBasicLogicUnit>& logicUni
   ForEachInstruction([&](auto instruction) { instruction->ReInitialize(options); });
 }
 
+void InstructionStackCore::Dispose() {
+  for (const rt::Ref<InstructionStackClip>& clip : std::exchange(clips, {})) {
+    if (clip && clip->instruction) clip->instruction->Dispose();
+  }
+}
+
 void InstructionStackCore::Run() {
   ForEachInstruction([](auto instruction) {
     if (instruction->GetDestroyed()) return;

@@ -90,6 +90,8 @@ class InstructionStackCore : public rt::Object {
 
   void Initialize(const rt::Ref<IBasicLogicUnit>& logicUnit, const InitializeContext& ctx, bool onlyEssentials);
   void ReInitialize(const rt::Ref<IBasicLogicUnit>& logicUnit, ReInitializeOptions options);
+  // Disposes the instructions and lets go of them: they may refer to the component that owns the time line.
+  void Dispose();
   // Makes it ready for a run: resets and prewarms the clips, works out the durations, and goes back to time 0.
   void Run();
   void Tick(const TimeSession& time);

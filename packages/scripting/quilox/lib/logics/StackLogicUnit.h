@@ -50,6 +50,7 @@ class StackLogicUnit : public LogicUnitBase, public IDrawGizmosSelected, public 
   void OnRun() override;
   void OnStop() override { _core->Stop(_core->stopPolicy, GetStopTime()); }
   void OnTick(const TimeSession& session) override;
+  void OnDispose() override { rt::Ref(_core)->Dispose(); }
 
  private:
   rt::Ref<InstructionStackCore> _core = rt::New<InstructionStackCore>();

@@ -1,3 +1,4 @@
+#include "engine/device/Application.h"
 #include "engine/scene/content/SceneWriter.h"
 #include "scripting/quilox/blackboard/BlackboardContainers.h"
 #include "scripting/quilox/blackboard/VariablesConfig.h"
@@ -357,7 +358,10 @@ TEST_F(LogicUnitTest, RealTimePassesAlikeInEveryPhase) {
     for (double rate : {10, 30, 120}) Frames(int(rate), 1 / rate);
     EXPECT_NEAR(passed, 3, 0.05) << rt::EnumName(mode);
     // The app comes back after ten minutes.
-    Frames(1, 600);
+    rt::Application::SetPaused(true);
+    rt::Time::MoveManualClock(600);
+    rt::Application::SetPaused(false);
+    Frames(1, 1);
     EXPECT_LT(passed, 5) << rt::EnumName(mode);
     say->onEvaluate = nullptr;
   }

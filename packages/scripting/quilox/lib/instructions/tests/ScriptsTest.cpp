@@ -344,6 +344,24 @@ TEST_F(Scripts, EachThingOfALoopHopsInItsOwnPlaceWhateverHasLeftTheList) {
   EXPECT_EQ(Problems(), "");
 }
 
+TEST_F(Scripts, AScriptThatDrivesItsOwnUnitGoesWithItsObject) {
+  const std::pair<const char*, const char*> containers[] = {
+      {"SimpleLogicContainer\n    _logicUnit: {_instructions: [", "]}"},
+      {"OneLineLogicContainer\n    _logicUnit: {instruction: ", "}"},
+      {"Lib.StackLogicContainer\n    _source: {_core: {clips: [{instruction: ", "}]}}"},
+  };
+  for (auto [start, end] : containers) {
+    auto toy = LoadScript(std::string("object toy &toy\n  Transform\n  Quillfox.") + start +
+                          "!Quillfox.Lib.IN_LogicUnitActionObject {source: <Object &toy>}" + end + "\n");
+    rt::WeakRef script(toy->GetComponent<Quillfox::BaseLogicContainer>());
+    loop.Step(0.1);
+    rt::DestroyImmediate(toy);
+    toy = nullptr;
+    EXPECT_FALSE(script.IsAlive()) << start;
+  }
+  EXPECT_EQ(Problems(), "");
+}
+
 TEST_F(Scripts, UnitsAreDrivenByTheirState) {
   LoadScript(R"(object clock
   Transform
