@@ -33,10 +33,8 @@ RenderTexture::RenderTexture(int width, int height, TextureFormat color, Texture
 
 Ref<RenderTexture> RenderTexture::GetTemporary(const RenderTextureDescriptor& descriptor) {
   for (size_t i = idle.size(); i-- > 0;) {
-    // A material or an image may show it still, and would show the next borrower's picture.
-    if (!idle[i].texture || idle[i].texture->IsShared()) continue;
     Ref<RenderTexture> texture = idle[i].texture;
-    if (!(texture->GetDescriptor() == descriptor)) continue;
+    if (!texture || !(texture->GetDescriptor() == descriptor)) continue;
     idle.erase(idle.begin() + i);
     texture->SetFilterMode(descriptor.filterMode);
     texture->SetWrapMode(descriptor.wrapMode);
@@ -47,6 +45,9 @@ Ref<RenderTexture> RenderTexture::GetTemporary(const RenderTextureDescriptor& de
 void RenderTexture::ReleaseTemporary(const Ref<RenderTexture>& texture) {
   bool there = std::any_of(idle.begin(), idle.end(), [&](const Idle& entry) { return entry.texture == texture; });
   if (texture && !there) idle.push_back({texture});
+}
+void RenderTexture::ReleaseUnlessHeld(Ref<RenderTexture> texture) {
+  if (texture && !texture->IsShared()) ReleaseTemporary(texture);
 }
 void RenderTexture::AgeTemporaries() {
   for (Idle& entry : idle) ++entry.frames;

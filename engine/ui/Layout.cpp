@@ -118,15 +118,17 @@ void Layout::RebuildNow(const Ref<RectTransform>& rect) {
   for (const Step& step : steps) {
     if (!step.controller) continue;
     step.controller->_size = step.controller->GetRect().GetSize();
-    step.controller->_children = step.controller->GetArranged();
+    step.controller->_children.clear();
+    for (RectTransform* child : step.controller->GetArranged())
+      step.controller->_children.push_back(child->GetInstanceID());
   }
 }
 
 void Layout::Update() {
   for (LayoutController* controller : controllers) {
-    if (controller->_size != controller->GetRect().GetSize() || controller->_children != controller->GetArranged()) {
+    if (controller->_size != controller->GetRect().GetSize() ||
+        !std::ranges::equal(controller->_children, controller->GetArranged(), {}, {}, &RectTransform::GetInstanceID))
       controller->MarkChanged();
-    }
   }
   std::vector<Ref<RectTransform>> roots;
   for (const WeakRef<RectTransform>& weak : std::exchange(marked, {})) {

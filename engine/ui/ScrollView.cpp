@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/tasks/Time.h"
+#include "engine/ui/Layout.h"
 #include "engine/ui/ScreenPoint.h"
 
 namespace rt {
@@ -25,6 +26,7 @@ void ScrollView::SetNormalizedPosition(Vector2 position) {
 }
 
 void ScrollView::ScrollTo(float Vector2::*axis, float position) {
+  Layout::Update();  // what was added to a list in this frame counts
   const auto [before, hidden] = Measure();
   if (!(hidden.*axis > 0) || std::isnan(position)) return;
   Vector2 way;

@@ -259,19 +259,15 @@ TEST(CommandBuffer, CanBeReadWithoutADevice) {
   EXPECT_EQ(commands->GetCommands().size(), 3u);
 }
 
-TEST(RenderTexture, TemporariesAreLentAgainWhenNobodyShowsThem) {
+TEST(RenderTexture, TemporariesAreLentAgain) {
   RenderTextureDescriptor descriptor{.width = 8, .height = 8};
-  auto shown = RenderTexture::GetTemporary(descriptor);
-  const RenderTexture* first = shown.Get();
-  EXPECT_NE(RenderTexture::GetTemporary(descriptor), shown);
-  RenderTexture::ReleaseTemporary(shown);
-  RenderTexture::ReleaseTemporary(shown);  // given back twice: lent once
-  EXPECT_NE(RenderTexture::GetTemporary(descriptor), shown);
-  shown = nullptr;
-  EXPECT_NE(RenderTexture::GetTemporary({.width = 9, .height = 8}).Get(), first);
-  shown = RenderTexture::GetTemporary(descriptor);
-  EXPECT_EQ(shown.Get(), first);
-  EXPECT_NE(RenderTexture::GetTemporary(descriptor), shown);
+  auto first = RenderTexture::GetTemporary(descriptor);
+  EXPECT_NE(RenderTexture::GetTemporary(descriptor), first);
+  RenderTexture::ReleaseTemporary(first);
+  RenderTexture::ReleaseTemporary(first);  // given back twice: lent once
+  EXPECT_NE(RenderTexture::GetTemporary({.width = 9, .height = 8}), first);
+  EXPECT_EQ(RenderTexture::GetTemporary(descriptor), first);
+  EXPECT_NE(RenderTexture::GetTemporary(descriptor), first);
 }
 
 namespace {

@@ -32,7 +32,7 @@ const Constants& Id() {
   return ids;
 }
 
-void Release(Texture& texture) { rt::RenderTexture::ReleaseTemporary(std::exchange(texture, nullptr)); }
+void Release(Texture& texture) { rt::RenderTexture::ReleaseUnlessHeld(std::exchange(texture, nullptr)); }
 
 // Keeps a texture that has the size, else takes a new one and returns true.
 bool Renew(Texture& texture, const rt::RenderTextureDescriptor& kind) {

@@ -107,7 +107,7 @@ void TransparentVideoPlayer::PrepareTexture() {
 }
 
 void TransparentVideoPlayer::ReleaseTexture() {
-  rt::RenderTexture::ReleaseTemporary(std::exchange(_texture, nullptr));
+  rt::RenderTexture::ReleaseUnlessHeld(std::exchange(_texture, nullptr));
 }
 
 void TransparentVideoPlayer::Draw() {

@@ -297,8 +297,9 @@ void HWRasterPainter::Alloc(const std::string& name, int width, int height, bool
 }
 
 void HWRasterPainter::Free(const std::string& name) {
-  for (auto* table : {&m_Targets, &m_Depths})
-    if (auto entry = table->extract(name)) Release(entry.mapped());
+  for (auto* table : {&m_Targets, &m_Depths}) {
+    if (auto entry = table->extract(name)) rt::RenderTexture::ReleaseUnlessHeld(std::move(entry.mapped()));
+  }
 }
 
 rt::Ref<rt::RenderTexture> HWRasterPainter::Peek(const std::string& name) const {

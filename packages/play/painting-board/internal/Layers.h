@@ -36,7 +36,7 @@ inline rt::Vector4 GetScaleOffset(rt::Rect area, const rt::Texture& layer) {
 }
 
 inline void GiveBack(rt::Ref<rt::RenderTexture>& temporary) {
-  rt::RenderTexture::ReleaseTemporary(std::exchange(temporary, nullptr));
+  rt::RenderTexture::ReleaseUnlessHeld(std::exchange(temporary, nullptr));
 }
 
 }  // namespace App::Main::TinyModule::Painting

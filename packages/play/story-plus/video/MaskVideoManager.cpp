@@ -143,8 +143,9 @@ void Self::OnEnabled() {
 }
 
 void Self::PrepareCompleted(Player player) {
-  if (currentVideoData && player == currentVideoData->VideoPlayer && _hiddenAt)
-    return player->SetTime(*std::exchange(_hiddenAt, std::nullopt));
+  const bool isPresent = currentVideoData && player == currentVideoData->VideoPlayer;
+  if (isPresent && _hiddenAt) return player->SetTime(*std::exchange(_hiddenAt, std::nullopt));
+  if (isPresent && _isEndAwaited) return;  // its turn began while it was hidden
   player->Play();
   StartRoutine(wait(player));
 }
