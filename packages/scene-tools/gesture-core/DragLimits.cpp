@@ -34,7 +34,8 @@ rt::Vector3 MoveOnPlane(rt::Vector3 present, rt::Vector3 normal, LimitShaft lock
   if (fixed != rt::Vector3()) normal = camera.GetTransform()->GetForward() * fixed;
   const rt::Ray ray = camera.ScreenPointToRay({screenPoint.x, screenPoint.y, 0});
   float distance;
-  const bool isMet = rt::Plane::Through(normal, present).Raycast(ray, distance);
+  // One that is seen almost edge-on would carry the object far away.
+  const bool isMet = normal.Magnitude() > 0.1f && rt::Plane::Through(normal, present).Raycast(ray, distance);
   return LockAxes(locked, present, isMet ? ray.GetPoint(distance) : camera.ScreenToWorldPoint(screenPoint));
 }
 
