@@ -20,6 +20,7 @@ namespace {
 using rt::codec::Check;
 using rt::codec::Handle;
 constexpr int kWidth = 1280, kHeight = 720;
+constexpr int kFirstFrames = 40;  // those in which the memory of all pictures that are decoded ahead is new
 
 std::string GetFilm() {
   return std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "films/meadow.mp4";
@@ -59,7 +60,7 @@ void ShowFilmWithFFmpeg(benchmark::State& state) {
     device.Execute(*commands);
     device.ReadPixels(device.GetScreen(), {0, 0, 1, 1});
   };
-  for (int i = 0; i < 10; ++i) showNext();
+  for (int i = 0; i < kFirstFrames; ++i) showNext();
   for (auto _ : state) showNext();
 }
 BENCHMARK(ShowFilmWithFFmpeg)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
@@ -84,7 +85,7 @@ void ShowFilmWithAPlayer(benchmark::State& state) {
     }
     device.ReadPixels(device.GetScreen(), {0, 0, 1, 1});
   };
-  for (int i = 0; i < 10; ++i) showNext();
+  for (int i = 0; i < kFirstFrames; ++i) showNext();
   for (auto _ : state) showNext();
   if (!player->IsPlaying()) state.SkipWithError("the film does not play");
   rt::SceneManager::Reset();

@@ -2,6 +2,7 @@
 
 #include "engine/core/StateReset.h"
 #include "engine/device/Preferences.h"
+#include "engine/tasks/PausedClocks.h"
 
 namespace rt {
 namespace {
@@ -34,6 +35,7 @@ const std::string& Application::GetQualityName() const {
 
 void Application::SetPaused(bool paused) {
   if (std::exchange(life.paused, paused) == paused) return;
+  detail::SetClocksPaused(paused);
   onPause.Raise(paused);
   // A phone ends an app in the background without telling it.
   if (paused) SavePreferences();

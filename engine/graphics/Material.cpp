@@ -76,7 +76,8 @@ void Material::AfterLoad() {
   _shader = Shader::Find(_shaderName);
   for (auto& [name, value] : _floats) SetFloat(name, value);
   for (auto& [name, value] : _vectors) SetVector(name, value);
-  for (auto& [name, value] : _textures) SetTexture(name, value);
+  // Else it would keep them in memory when it shows others.
+  for (auto& [name, value] : std::exchange(_textures, {})) SetTexture(name, value);
   for (auto& name : _keywords) keywords.Enable(name);
   if (_shader) return;
   throw InvalidDataException(

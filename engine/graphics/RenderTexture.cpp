@@ -46,6 +46,9 @@ void RenderTexture::ReleaseTemporary(const Ref<RenderTexture>& texture) {
   bool there = std::any_of(idle.begin(), idle.end(), [&](const Idle& entry) { return entry.texture == texture; });
   if (texture && !there) idle.push_back({texture});
 }
+void RenderTexture::ReleaseUnlessHeld(Ref<RenderTexture> texture) {
+  if (texture && !texture->IsShared()) ReleaseTemporary(texture);
+}
 void RenderTexture::AgeTemporaries() {
   for (Idle& entry : idle) ++entry.frames;
   TakeOut(idle, [](const Idle& entry) { return !entry.texture || entry.frames > kIdleFrames; });

@@ -35,6 +35,8 @@ class RenderTexture : public Texture {
   // frames without use.
   static Ref<RenderTexture> GetTemporary(const RenderTextureDescriptor& descriptor);
   static void ReleaseTemporary(const Ref<RenderTexture>& texture);
+  // The same for one that may still be shown, by a material for instance: whoever else holds it keeps it.
+  static void ReleaseUnlessHeld(Ref<RenderTexture> texture);
   // Called by the device once a frame.
   static void AgeTemporaries();
 

@@ -6,6 +6,7 @@
 #include "engine/core/Exception.h"
 #include "engine/core/StateReset.h"
 #include "engine/tasks/FullFrameRate.h"
+#include "engine/tasks/PausedClocks.h"
 
 namespace rt {
 namespace {
@@ -52,6 +53,7 @@ const std::chrono::steady_clock::time_point processStart = std::chrono::steady_c
 std::atomic<bool> isManual{false};
 std::atomic<double> manualTime{0};
 int fullRateHolders = 0;
+double pauseBegan = 0;
 
 // The frame rate stays: it is the host's between games, and each start sets it.
 const StateReset gameReset(
@@ -103,6 +105,14 @@ int Time::GetTargetFrameRate() { return clocks.targetFrameRate; }
 void Time::SetTargetFrameRate(int rate) { clocks.targetFrameRate = rate; }
 int Time::GetCaptureFrameRate() { return clocks.captureFrameRate; }
 void Time::SetCaptureFrameRate(int rate) { clocks.captureFrameRate = rate; }
+
+void detail::SetClocksPaused(bool paused) {
+  const double now = Time::GetRealTime();
+  if (paused)
+    pauseBegan = now;
+  else
+    clocks.frameStart = clocks.frameStart + now - std::max<double>(pauseBegan, clocks.frameStart);
+}
 
 FullFrameRate::FullFrameRate() { ++fullRateHolders; }
 FullFrameRate::~FullFrameRate() { --fullRateHolders; }

@@ -3,7 +3,6 @@
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/TakeOut.h"
-#include "engine/device/Application.h"
 #include "engine/scene/KeepForApp.h"
 #include "engine/tasks/Time.h"
 
@@ -15,17 +14,6 @@ namespace {
 std::vector<Ref<Tween>> tweens;
 Ref<SceneObject> root;
 int walks = 0;  // while the list is being walked, it only grows
-
-// A paused app runs no frames, and the next one's unscaled time has the whole pause in it. What is moved, as the story
-// beside its voice, has rested meanwhile.
-double pauseBegan = 0, pauseLength = 0;
-void OnPause(bool paused) {
-  const double now = Time::GetRealTime();
-  if (paused)
-    pauseBegan = now;
-  else
-    pauseLength = now - pauseBegan;
-}
 
 // A missing target names no tween, not all those that have none.
 bool HasTarget(const Tween& tween, const Ref<Object>& target) {
@@ -57,8 +45,6 @@ Ref<Tween> Tweens::Start(Ref<Tween> tween) {
     root = New<SceneObject>("[Tweens]");
     KeepForApp(root);
     root->AddComponent<TweenDriver>();
-    Application::onPause.Remove(&OnPause);
-    Application::onPause.Add(&OnPause);
   }
   tween->_ease = GetSettings().defaultEase;
   tween->_createdFrame = Time::GetFrameCount();
@@ -79,7 +65,7 @@ Ref<Tween> Tweens::DelayedCall(float seconds, Action<> call, bool unscaled) {
 void Tweens::Update() {
   const int64_t frame = Time::GetFrameCount();
   const float scaled = Time::GetDeltaTime();
-  const float unscaled = std::max(Time::GetUnscaledDeltaTime() - float(std::exchange(pauseLength, 0)), 0.0f);
+  const float unscaled = Time::GetUnscaledDeltaTime();
   ForEachActive([&](Tween& tween) {
     if (tween.IsOrphan()) return tween.Kill();
     if (tween._createdFrame != frame) tween.Advance(tween._isUnscaled ? unscaled : scaled);

@@ -41,7 +41,7 @@ class LayoutController : public Component {
   friend class Layout;
   // What it was arranged for.
   Vector2 _size;
-  std::vector<RectTransform*> _children;
+  std::vector<int> _children;  // their instance ids: a new child may lie where an old one was in memory
 };
 
 // Layouts are brought up to date once a frame, and only where something has changed.

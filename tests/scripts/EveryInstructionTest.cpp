@@ -63,13 +63,13 @@ class EveryInstructionTest : public testing::Test {
     loop.Step(0.25);
   }
   static void ExpectAnOutcome(OneLineInstrLogicUnit& unit) {
+    if (unit.GetState() == LogicUnitState::Destroyed) return;
     InstructionState state = unit.instruction->GetState();
     if (unit.GetState() == LogicUnitState::ErrorEncountered)
       EXPECT_FALSE(unit.GetErrorCollector()->GetErrors().empty());
-    else if (unit.GetState() == LogicUnitState::Running)
-      EXPECT_EQ(state, InstructionState::Evaluating);
-    else if (unit.GetState() != LogicUnitState::Destroyed)
-      EXPECT_EQ(state, InstructionState::Ended);
+    else
+      EXPECT_EQ(state,
+                unit.GetState() == LogicUnitState::Running ? InstructionState::Evaluating : InstructionState::Ended);
   }
 
   rt::TestLoop loop;

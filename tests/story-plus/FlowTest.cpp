@@ -80,6 +80,16 @@ TEST_F(FlowTest, NoBlackPictureComesBetweenTwoFilms) {
   }
 }
 
+TEST_F(FlowTest, TheStorysOwnCodeMayChooseWhatFollowsAFilm) {
+  Keep({0, 4, 0, 4});
+  Begin();
+  MaskStoryEvent::VideoEndPlayAction.Add([] {
+    if (Index() == 0) Controls()->switchVideoData(Films()->VideoDataList[1]);
+  });
+  ASSERT_TRUE(Await("completed"));
+  EXPECT_EQ(heard, "0 2 3 completed ");
+}
+
 TEST_F(FlowTest, AStoryThatWasHiddenGoesOnWhereItWas) {
   Keep({0, 4});
   Begin();
@@ -119,7 +129,7 @@ TEST_F(FlowTest, TheMusicOfAHiddenStoryRestsWithItAndThatOfAPausedOneStaysSilent
   EXPECT_EQ(Music(), "morning");
 }
 
-TEST_F(FlowTest, ATrackThatIsStoppedFadesOutAndStartsNoOverlay) {
+TEST_F(FlowTest, AFilmsMusicThatIsStoppedFadesOutAndStartsNothingAnymore) {
   Keep({0, 4});
   auto& music = The<Plus::MaskStoryBgmManager>()->BgmOptions;
   music.at(0).StopType = Plus::StopType::停止;
@@ -134,6 +144,16 @@ TEST_F(FlowTest, ATrackThatIsStoppedFadesOutAndStartsNoOverlay) {
   ASSERT_TRUE(Await("1"));
   Pass(0.45);
   EXPECT_EQ(Music(), "");
+
+  Reload();
+  Keep({0, 4});
+  auto& late = The<Plus::MaskStoryBgmManager>()->BgmOptions.at(0);
+  std::tie(late.StartType, late.StartDelayTime) = std::pair(Plus::StartType::延时, 1);
+  late.StopType = Plus::StopType::停止;
+  Begin();
+  ASSERT_TRUE(Await("1"));
+  Pass(0.45);
+  EXPECT_EQ(Music(), "") << "the film was over before its music began";
 }
 
 TEST_F(FlowTest, MusicThatPausesAtAFilmsEndGoesOnWithTheNext) {
@@ -179,6 +199,16 @@ TEST_F(FlowTest, ALittleInteractionEndsOnceAndATileLeavesItWithoutTheNextSegment
   Pass(0.5);
   EXPECT_EQ(heard, "0 1 2 ");
   EXPECT_TRUE(Find("LearnPanel")->GetActiveSelf());
+}
+
+TEST_F(FlowTest, ALittleInteractionThatIsDoneAtOnceIsOnlyShort) {
+  Keep({0, 2, 4});
+  The<Plus::MaskStoryInteractiveBase>()->OnEnableAc.Add([] { StoryEvent::LittleInteractiveComplete(); });
+  Begin();
+  ASSERT_TRUE(Await("2"));
+  EXPECT_EQ(Shown(), "Back Pause Slide Lessons");
+  ASSERT_TRUE(Await("completed"));
+  EXPECT_EQ(heard, "0 1 2 completed ");
 }
 
 TEST_F(FlowTest, TheBackButtonEndsAnInteractionAndInAFilmQuits) {

@@ -212,6 +212,17 @@ TEST_F(StoryTest, AStoryThatWasHiddenGoesOnWhereItWas) {
   EXPECT_TRUE(Await("film1 completed"));
 }
 
+TEST_F(StoryTest, AFilmThatTheBackgroundEndsLeavesItsMusicToTheNext) {
+  Enter();
+  Begin({kFilm, kFilm});
+  ASSERT_TRUE(Await("film0"));
+  while (Film()->GetFrame() < 1) loop.StepWithWorkers();
+  EXPECT_FALSE(Music());
+  for (bool paused : {true, false}) rt::Application::SetPaused(paused);
+  ASSERT_TRUE(Await("film1"));
+  EXPECT_TRUE(Music() && Music()->IsPlaying());
+}
+
 TEST_F(StoryTest, ThePieceThatSoundsFadesOutAtItsLastSegment) {
   Enter();
   auto& music = StoryBgmManager::GetIns()->BgmOptions;
@@ -279,16 +290,6 @@ TEST_F(StoryTest, AnIdleFilmLoopsUntilItsInteractionIsDone) {
   Swipe(start, placeOf("Basket"));
   EXPECT_TRUE(!carry && Await("film2 completed"));
 
-  // A doubled message does not skip the interaction that follows.
-  Reload();
-  const std::string films = stage.GetInstalledGames() + "/tale/res/video/en/";
-  rt::File::Copy(films + "video_2_idle.mp4", films + "video_3_idle.mp4");
-  Begin({kFilm, {}, {}});
-  ASSERT_TRUE(Await("film1"));
-  for (int twice = 0; twice < 2; ++twice) StoryEvent::LittleInteractiveComplete();
-  Pass(0.5);
-  EXPECT_EQ(heard, "film0 small1 film1 small2 film2");
-
   // A prop that outlasts its interaction no longer calls it.
   const auto kept = [&] {
     const auto prop = begin("/Props", "Carry")->GetTransform()->Find("Prop");
@@ -300,6 +301,33 @@ TEST_F(StoryTest, AnIdleFilmLoopsUntilItsInteractionIsDone) {
   Swipe(start, start + rt::Vector2{0, 80});
   Pass(0.4);
   EXPECT_GT(kept->GetPosition().y, 1);
+}
+
+TEST_F(StoryTest, TwoInteractionsInARowShareAPropAndADoubledMessageSkipsNone) {
+  Enter();
+  const std::string films = stage.GetInstalledGames() + "/tale/res/video/en/";
+  rt::File::Copy(films + "video_2_idle.mp4", films + "video_3_idle.mp4");
+  const InteractiveParameter carry{.LittleInteractive = Find("/Props", "Carry")};
+  const auto prop = carry.LittleInteractive->GetComponent<DragInteractive>()->Prop->GetTransform();
+  prop->SetParent(nullptr);
+  Begin({kFilm, carry, carry});
+  ASSERT_TRUE(Await("film1"));
+  for (const char* after : {"film0 small1 film1 small2 film2", "film0 small1 film1 small2 film2 completed"}) {
+    Pass(0.8);
+    const auto camera = rt::SceneObject::Find("/Eye")->GetComponent<rt::Camera>();
+    const rt::Vector3 from = camera->WorldToScreenPoint(prop->GetPosition());
+    const rt::Vector3 basket = camera->WorldToScreenPoint({2, 0, 0});
+    Swipe({from.x, from.y}, {basket.x, basket.y});
+    Pass(0.3);
+    EXPECT_EQ(heard, after);
+  }
+
+  Reload();
+  Begin({kFilm, {}, {}});
+  ASSERT_TRUE(Await("film1"));
+  for (int twice = 0; twice < 2; ++twice) StoryEvent::LittleInteractiveComplete();
+  Pass(0.5);
+  EXPECT_EQ(heard, "film0 small1 film1 small2 film2");
 }
 
 TEST_F(StoryTest, AnInteractionThatNobodyCouldPlayCountsAsDone) {

@@ -288,9 +288,11 @@ TEST_F(BundleTest, LetsGoOfWhatNobodyUses) {
   EXPECT_FALSE(text.IsAlive());
   EXPECT_TRUE(texture.IsAlive()) << "the material holds it";
   EXPECT_EQ(bundle->LoadAsset<Material>("glow.asset"), material);
-  material = nullptr;
+  material->SetMainTexture(nullptr);
   loop.Run(UnusedAssets::ReleaseAsync()->GetTask());
   EXPECT_FALSE(texture.IsAlive());
+  material = nullptr;
+  loop.Run(UnusedAssets::ReleaseAsync()->GetTask());
   EXPECT_TRUE(bundle->LoadAsset<Material>("glow.asset")->GetShader()) << "shaders stay";
 }
 

@@ -67,6 +67,13 @@ TEST_F(Audio, StartsPausesAndEndsToTheSample) {
   EXPECT_FALSE(source->IsPlaying());
   EXPECT_EQ(source->GetTime(), 0);
 
+  source->PlayDelayed(0.0125f);
+  Application::SetPaused(true);
+  Time::MoveManualClock(60);  // a phone runs no frames meanwhile
+  Application::SetPaused(false);
+  EXPECT_EQ(Runs(Listen(0.02)), "(600) 0-359 ");
+  source->Stop();
+
   source->SetLoop(true);
   source->SetTime(0.02f);
   source->Play();

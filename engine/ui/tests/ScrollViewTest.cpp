@@ -1,5 +1,8 @@
 #include "engine/ui/ScrollView.h"
 
+#include "engine/ui/Fitters.h"
+#include "engine/ui/LayoutElement.h"
+#include "engine/ui/StackLayout.h"
 #include "engine/ui/events/EventSystem.h"
 #include "engine/ui/events/GraphicRaycaster.h"
 #include "engine/ui/events/StandaloneInputModule.h"
@@ -44,6 +47,33 @@ TEST_F(ScrollViewTest, AListThatShrinksStaysInView) {
     view->content->SetSizeDelta({100, height});
     loop.Step();
     EXPECT_EQ(view->content->GetAnchoredPosition(), (Vector2{0, top}));
+  }
+}
+
+TEST_F(ScrollViewTest, AListThatGrowsFromItsMiddleLeavesNoGap) {
+  auto view = Add<ScrollView>("view", {0, 0, 100, 100});
+  view->content = AddImage("list", {0, 0, 100, 40}, Color::White(), view->GetTransform())->GetRectTransform();
+  view->content->SetPivot({0, 0.5f});
+  view->content->SetAnchoredPosition({0, 80});
+  loop.Step();
+  EXPECT_EQ(view->content->GetAnchoredPosition(), (Vector2{0, 80}));
+  view->content->SetSizeDelta({100, 120});
+  loop.Step();
+  EXPECT_EQ(view->content->GetAnchoredPosition(), (Vector2{0, 60}));
+}
+
+TEST_F(ScrollViewTest, AListThatHasJustGrownScrollsToItsNewEnd) {
+  auto view = Add<ScrollView>("view", {0, 0, 100, 100});
+  auto list = Add<StackLayout>("list", {0, 0, 100, 100}, view->GetTransform());
+  list->GetSceneObject()->AddComponent<ContentSizeFitter>()->SetVerticalFit(FitMode::PreferredSize);
+  view->content = list->GetTransform()->AsRect();
+  view->content->SetPivot({0, 1});
+  for (int height = 60; height <= 300; height += 60) {
+    Add<LayoutElement>("line", {0, 0, 100, 60}, list->GetTransform())->SetPreferredHeight(60);
+    view->SetVerticalNormalizedPosition(0);
+    loop.Step();
+    EXPECT_EQ(view->content->GetSize().y, height);
+    EXPECT_EQ(view->GetVerticalNormalizedPosition(), 0);
   }
 }
 

@@ -107,9 +107,7 @@ void TransparentVideoPlayer::PrepareTexture() {
 }
 
 void TransparentVideoPlayer::ReleaseTexture() {
-  const auto texture = std::exchange(_texture, nullptr);
-  // What is shown still does not go back to the pool, which would lend it to others.
-  if (texture && texture->GetHolderCount() == 1) rt::RenderTexture::ReleaseTemporary(texture);
+  rt::RenderTexture::ReleaseUnlessHeld(std::exchange(_texture, nullptr));
 }
 
 void TransparentVideoPlayer::Draw() {

@@ -298,9 +298,7 @@ void HWRasterPainter::Alloc(const std::string& name, int width, int height, bool
 
 void HWRasterPainter::Free(const std::string& name) {
   for (auto* table : {&m_Targets, &m_Depths}) {
-    auto entry = table->extract(name);
-    // What a material shows still does not go back to the pool, which would lend it to others.
-    if (entry && entry.mapped()->GetHolderCount() == 1) Release(entry.mapped());
+    if (auto entry = table->extract(name)) rt::RenderTexture::ReleaseUnlessHeld(std::move(entry.mapped()));
   }
 }
 

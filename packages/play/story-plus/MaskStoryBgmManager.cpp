@@ -69,7 +69,7 @@ void Self::VideoStop(int32_t index) {
   MarkUnused(index);
   if (entry->InteractiveType == kLittleInteraction) entry->StopType = StopType::连续;
   if (entry->StopType == StopType::停止) {
-    CleanData();
+    EndWaits();  // a short film ends before its music has begun
     StopCurrent();
   }
   if (entry->StopType != StopType::暂停) return;

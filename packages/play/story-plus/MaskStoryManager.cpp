@@ -169,7 +169,10 @@ bool Self::EndLittleInteraction() {
   return true;
 }
 
-void Self::ReceiveLittleInteractiveComplete() {
+// An interaction may be done while its start is still being told.
+void Self::ReceiveLittleInteractiveComplete() { CallLater({rt::WeakRef(this), &Self::LeaveLittleInteraction}, 0); }
+
+void Self::LeaveLittleInteraction() {
   if (EndLittleInteraction()) PlayNext();
 }
 

@@ -104,6 +104,7 @@ class MaskStoryManager : public MonoSingleton<MaskStoryManager> {
   enum class SceneState { None, Launching, Shown, Returned };
 
   void CountAndSend(const std::string& suffix, const std::string& eventId);
+  void LeaveLittleInteraction();
   PreloadSceneData* FindScene(const std::string& sceneName);
   void FinishLoad();
   void GoOnWithoutScene();

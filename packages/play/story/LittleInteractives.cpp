@@ -106,14 +106,14 @@ void DragInteractive::OnStarted() {
 }
 
 void DragInteractive::AllowDrag() {
-  // A prop that lies elsewhere in the scene outlasts this copy.
+  // A prop that lies elsewhere in the scene outlasts this copy, and may have served an earlier one.
   const auto whileHere = [self = rt::WeakRef(this)](void (DragInteractive::*step)()) {
     return [self, step](const rt::Ref<DragEvent3D>&) {
       if (const auto drag = self.Lock()) (drag.Get()->*step)();
     };
   };
-  GesturesExtension::OnDrag3D(Prop, Camera, whileHere(&DragInteractive::Grab), {},
-                              whileHere(&DragInteractive::Release));
+  GesturesExtension::OnDrag3D(Prop, Camera, whileHere(&DragInteractive::Grab), {}, whileHere(&DragInteractive::Release))
+      ->SetEnabled(true);
   StartTips(kTimeInterval);
 }
 

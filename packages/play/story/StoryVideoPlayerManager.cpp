@@ -224,6 +224,7 @@ void Self::ForceCompleteVideo() {
   _isForceCompleteVideoHandled = true;
   if (StoryModel::IsDebug()) rt::Log("从后台回到前台，视频未播放完成，强制结束视频播放");
   VideoPlayerManager::GetIns()->SetToEnd();
+  VideoPlayerManager::GetIns()->ProgressRefresh();  // begins the music that would have begun by then
   LoopPointReached();
 }
 

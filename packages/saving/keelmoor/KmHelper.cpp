@@ -17,13 +17,6 @@ void PushPath(const rt::Ref<ISavable>& node, PathBuilder& path, int depth) {
   path.Push(KmHelper::GetSegment(node), KmHelper::GetPathType(parent));
 }
 
-// Tells whether the node, or what holds it, waits to be written at a new place.
-bool HasJustMoved(rt::Ref<ISavable> node) {
-  for (int depth = 0; node && depth < PathBuilder::defaultMaxLength; ++depth, node = node->GetKmParent())
-    if (auto* place = node->FormerPlace(); place && *place) return true;
-  return false;
-}
-
 }  // namespace
 
 void KmHelper::SetChild(Node parent, Node child) {
@@ -37,8 +30,8 @@ void KmHelper::KeepFormerPlace(ISavable& node) {
   if (!place || !node.GetKmParent() || node.GetKmId().empty()) return;
   rt::Ref<Serializer> store = GetSerializer(&node);
   if (!store) return;
-  // Only what is stored where it is now can be taken along from there.
-  if (HasJustMoved(&node)) store->GetAsyncIO()->ForceRun();
+  // What can be taken along is what lies there now. A save that waits could write another record there.
+  store->GetAsyncIO()->ForceRun();
   PathBuilder path;
   *place = std::make_shared<StoredPlace>(store, std::string(GetSavePathAsSpan(&node, path)));
 }
@@ -90,12 +83,19 @@ void KmHelper::SaveProperty(const Node& owner, std::string_view name, const Save
 }
 
 void KmHelper::ReplaceProperty(const Node& owner, std::string_view name, const SavedValue& value) {
+  ReplaceInside(owner, name, rt::Cast<ISavable>(value.value.GetObject()));
+  SaveProperty(owner, name, value);
+}
+
+void KmHelper::ReplaceInside(const Node& owner, std::string_view name, const Node& record) {
   auto serializer = GetSerializer(owner);
   if (!serializer) return;
-  serializer->FreshActionByPolicy(owner, [serializer = &*serializer, name = std::string(name), value](SerializeContext& ctx) {
+  auto clear = [serializer = &*serializer, name = std::string(name), record](SerializeContext& ctx) {
     serializer->DeleteAll(ctx, name, PathBuilder::Type::Property);
-    serializer->SaveObject(value, ctx, name, PathBuilder::Type::Property);
-  });
+    // An earlier save may have written some of it already.
+    if (record) record->SetDirty(true, true);
+  };
+  serializer->FreshActionByPolicy(owner, clear);
 }
 
 void KmHelper::TryUpdateId(Node savable, std::string_view oldId) {

@@ -51,6 +51,9 @@ class KmHelper {
   static void SaveProperty(const Node& owner, std::string_view name, const SavedValue& value);
   // The same for another record than before, which gets nothing of what lay below that one.
   static void ReplaceProperty(const Node& owner, std::string_view name, const SavedValue& value);
+  // Deletes what the former record of a property has saved separately, where that record lies inside the owner's. The
+  // new one, which may be absent, writes its own with the owner's next save.
+  static void ReplaceInside(const Node& owner, std::string_view name, const Node& record);
   static void TryUpdateId(Node savable, std::string_view oldId);
   static void TryUpdateOrder(Node savable, int order);
 

@@ -35,10 +35,8 @@ inline rt::Vector4 GetScaleOffset(rt::Rect area, const rt::Texture& layer) {
   return {area.width / width, area.height / height, area.x / width, area.y / height};
 }
 
-// What somebody else shows still does not go back to the pool, which would lend it to others.
 inline void GiveBack(rt::Ref<rt::RenderTexture>& temporary) {
-  const rt::Ref<rt::RenderTexture> texture = std::exchange(temporary, nullptr);
-  if (texture && texture->GetHolderCount() == 1) rt::RenderTexture::ReleaseTemporary(texture);
+  rt::RenderTexture::ReleaseUnlessHeld(std::exchange(temporary, nullptr));
 }
 
 }  // namespace App::Main::TinyModule::Painting

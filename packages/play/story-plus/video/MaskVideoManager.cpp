@@ -143,8 +143,9 @@ void Self::OnEnabled() {
 }
 
 void Self::PrepareCompleted(Player player) {
-  if (currentVideoData && player == currentVideoData->VideoPlayer && _hiddenAt)
-    return player->SetTime(*std::exchange(_hiddenAt, std::nullopt));
+  const bool isPresent = currentVideoData && player == currentVideoData->VideoPlayer;
+  if (isPresent && _hiddenAt) return player->SetTime(*std::exchange(_hiddenAt, std::nullopt));
+  if (isPresent && _isEndAwaited) return;  // its turn began while it was hidden
   player->Play();
   StartRoutine(wait(player));
 }
@@ -262,9 +263,10 @@ void Self::LoopPointReached(Player player) {
   const int turn = _turn;
   TellStart();  // of a film that ends at once
   if (turn != _turn) return;
-  MaskStoryEvent::VideoEndPlayAction.Raise();
   StoryPlusEventCollect::VideoEndPlay();
-  PlayVideoDataNext(nullptr, nullptr);
+  MaskStoryEvent::VideoEndPlayAction.Raise();
+  // The story's own code may have chosen what follows.
+  if (turn == _turn) PlayVideoDataNext(nullptr, nullptr);
 }
 
 void Self::PlayVideoDataNext(const Segment&, const rt::Action<>& complete) {

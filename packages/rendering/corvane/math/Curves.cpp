@@ -44,8 +44,9 @@ void HermiteSingle::Reset(const rt::AnimationCurve& curve) { Assign(m_Values, cu
 float HermiteSingle::Evaluate(float time) const {
   if (GetCount() == 0) return 0;
   auto [a, b, part] = FindAround(m_Values, time);
-  return part == 0 ? a.value
-                   : Interpolation::CalculateHermitePosition(a.value, b.value, a.outTangent, b.inTangent, part);
+  // An infinite tangent is a step, as in the curve that was copied.
+  if (part == 0 || std::isinf(a.outTangent) || std::isinf(b.inTangent)) return a.value;
+  return Interpolation::CalculateHermitePosition(a.value, b.value, a.outTangent, b.inTangent, part);
 }
 
 ColorGradient ColorGradient::Constructor(const rt::Gradient& gradient) {

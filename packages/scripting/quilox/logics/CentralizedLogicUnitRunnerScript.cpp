@@ -21,11 +21,9 @@ constexpr double kPurgeInterval = 30;
 constexpr ptrdiff_t kLookAhead = 4;
 constexpr size_t kFramesPerNote = 512;
 
-// Returns how much real time a tick of that mode stands for. A frame may hold any number of physics steps, and after a
-// stay in the background it is as long as that stay.
+// Returns how much real time a tick of that mode stands for. A frame may hold any number of physics steps.
 float GetUnscaledDelta(LogicUnitTickMode mode) {
-  constexpr float kLongestFrame = 1;
-  if (mode != LogicUnitTickMode::PhysicsStep) return std::min(rt::Time::GetUnscaledDeltaTime(), kLongestFrame);
+  if (mode != LogicUnitTickMode::PhysicsStep) return rt::Time::GetUnscaledDeltaTime();
   const float scale = rt::Time::GetTimeScale();
   return scale > 0 ? rt::Time::GetDeltaTime() / scale : 0;
 }

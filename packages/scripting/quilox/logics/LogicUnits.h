@@ -44,7 +44,7 @@ class SimpleLogicUnit : public LogicUnitBase, public IDrawGizmosSelected {
   std::vector<rt::Ref<Instruction>> _retired;
 };
 
-// Runs a single instruction, which it does not dispose.
+// Runs a single instruction, which it does not dispose but lets go of at its own end.
 class OneLineInstrLogicUnit : public LogicUnitBase, public IDrawGizmosSelected {
   RT_OBJECT(OneLineInstrLogicUnit)
   bool loop = false;
@@ -59,6 +59,7 @@ class OneLineInstrLogicUnit : public LogicUnitBase, public IDrawGizmosSelected {
   void OnReInitialize(ReInitializeOptions options) override { rt::Ref(instruction)->ReInitialize(options); }
   void OnRun() override;
   void OnTick(const TimeSession& session) override;
+  void OnDispose() override { instruction = nullptr; }
 };
 
 // Holds instructions for others and never evaluates them: a run stops at once.

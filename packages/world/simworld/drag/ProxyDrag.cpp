@@ -150,7 +150,10 @@ void ProxyDragController::Conclude(EntityDragResult result) {
 }
 
 void ProxyDragController::OnMouseUp(const Data& data) {
-  if (const auto drag = _proxyDrag) drag->InvokeMouseUp(data);
+  const auto drag = _proxyDrag;
+  if (drag) drag->InvokeMouseUp(data);
+  // The end of the drag itself may have been missed.
+  if (drag && _isDragging) drag->InvokeResetDrag();
   // Not every way of moving has a result, and a drag may be stopped before it begins.
   if (_isDragging) Conclude(EntityDragResult::Reset);
 }

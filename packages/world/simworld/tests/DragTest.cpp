@@ -579,6 +579,14 @@ TEST_F(Dragging, ABoxHandsOutToys) {
   Down(ScreenOf(boxes[0]));
   EXPECT_EQ(findBalls(false).size(), 4u);
   Up();
+
+  // A box that hides just when the finger lets go leaves no ball in the air.
+  Drag(boxes[0], ScreenOf({-1, 0, -2}));
+  boxes[0]->GetController<ProxyDragController>()->EventEndDrag->AddListener(
+      [&](EntityMoveControllerBase::Data) { boxes[0]->GetSceneObject()->SetActive(false); });
+  Up();
+  loop.Pass(0.3);
+  for (const auto& ball : findBalls(true)) EXPECT_EQ(StateOf(ball), "Settle");
 }
 
 TEST_F(Dragging, ABoxTakesBackWhatCannotBeDragged) {

@@ -217,6 +217,8 @@ TEST(Extensions, AgreeWithPlainMathematics) {
     EXPECT_EQ(UIntExtension::DecodeMorton(Vector3Extension::ToMorton(unit)).x, std::floor(unit.z * 1024));
     auto rigid = rt::Matrix4x4::TRS(unit, rt::Quaternion::Euler(direction * 90), rt::Vector3::One());
     EXPECT_LT(Distance((Matrix4x4Extension::FastInverse(rigid) * rigid).MultiplyPoint(unit), unit), 1e-5);
+    const rt::Quaternion upright = rt::Quaternion::Euler(90, direction.y * 180, 0);
+    EXPECT_NEAR(QuaternionExtension::ToEuler(upright).x, rt::kPi / 2, 1e-3);
     rt::Bounds box{direction, unit};
     EXPECT_LT(Distance(Matrix4x4Extension::Multiply(rigid, box).Max(), TransformBounds(rigid, box).Max()), 1e-5);
   }

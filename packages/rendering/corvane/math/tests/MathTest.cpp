@@ -263,6 +263,8 @@ TEST_F(Maths, CurvesAreWalkedByLengthAndKeepTheirTangentsUnscaled) {
   path.Dispose();
   auto curve = HermiteSingle::Constructor({{{0, 0, 0, 1}, {2, 0, -1, 0}}});
   EXPECT_NEAR(curve.Evaluate(1), 0.25f, 1e-5f);
+  curve.Reset({{{0, 1, 0, INFINITY}, {1, 2, INFINITY, 0}}});
+  EXPECT_EQ(curve.Evaluate(0.5f), 1);
   curve.Reset({{{0, 3}}});
   EXPECT_EQ(curve.Evaluate(9), 3);
   curve.Dispose();

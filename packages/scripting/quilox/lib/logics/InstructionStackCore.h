@@ -77,8 +77,6 @@ class InstructionStackCore : public rt::Object {
   void SetCurrentLoopCount(int value) { _currentLoopCount = value; }
   // Returns the value of `loops`, or 1 when that is not valid.
   int GetLoops() const { return loops->GetIsValid() ? loops->GetValue() : 1; }
-  // Tells whether a time line of that unit is being played that goes back and forth, and ends where it has begun.
-  static bool LeadsBack(const rt::Ref<IBasicLogicUnit>& unit);
   // Tells whether all passes are over. Time does not pass on a time line without clips, so it has none to wait for.
   bool IsOver() const;
 
@@ -90,6 +88,8 @@ class InstructionStackCore : public rt::Object {
 
   void Initialize(const rt::Ref<IBasicLogicUnit>& logicUnit, const InitializeContext& ctx, bool onlyEssentials);
   void ReInitialize(const rt::Ref<IBasicLogicUnit>& logicUnit, ReInitializeOptions options);
+  // Disposes the instructions and lets go of them: they may refer to the component that owns the time line.
+  void Dispose();
   // Makes it ready for a run: resets and prewarms the clips, works out the durations, and goes back to time 0.
   void Run();
   void Tick(const TimeSession& time);
@@ -125,7 +125,6 @@ class InstructionStackCore : public rt::Object {
   float FindStartTime(size_t index, float runningEnd, float previousStart) const;
   void SetDuration(float value);
   int CountPasses() const;
-  bool Alternates() const { return loopMode == LoopMode::PingPong || loopMode == LoopMode::PingPongEdge; }
   bool IsReversed(int pass) const;
   Place Locate(double fullTime) const;
   void MoveThroughPasses(double fullTime, const Move& move);

@@ -91,11 +91,7 @@ void TimelineInstruction<Base>::OnEnd() {
 
 template <class Base>
 void TimelineInstruction<Base>::OnDispose() {
-  ForEachLine([](InstructionStackCore& line) {
-    for (const rt::Ref<InstructionStackClip>& clip : std::vector(line.clips)) {
-      if (clip && clip->instruction) clip->instruction->Dispose();
-    }
-  });
+  ForEachLine([](InstructionStackCore& line) { line.Dispose(); });
 }
 
 template class TimelineInstruction<BasicInstruction>;

@@ -1,3 +1,4 @@
+#include "engine/device/Application.h"
 #include "engine/scene/content/SceneWriter.h"
 #include "scripting/quilox/blackboard/BlackboardContainers.h"
 #include "scripting/quilox/blackboard/VariablesConfig.h"
@@ -122,7 +123,7 @@ TEST_F(LogicUnitTest, TheSettingsSayWhenAndHowItPlays) {
   // On loading; in a frame; on being disabled and enabled; in another frame.
   for (const Case& each :
        {Case{"restartOnPlay: true", "", "a|a b|a|a b"}, Case{"stopOnDisable: true", "", "a|a b|a|a b"},
-        Case{"playOnEnable: false\n    playOnStart: true", "", "|a a b|b|b c"},
+        Case{"playOnEnable: false\n    playOnStart: true", "", "|a a b||"},
         Case{"", "playMode: Parallel", "a b c|a b|b|"}, Case{"", "_tickMode: 3", "a||a b|"}}) {
     auto door = Load(Door(each.container, each.unit));
     std::string said = Heard() + "|";
@@ -223,21 +224,15 @@ TEST_F(LogicUnitTest, ABrokenListenerStopsNoScript) {
   EXPECT_EQ(CountLogged("no label"), 5) << "initialised, run, paid, stopped and ready";
 }
 
-TEST_F(LogicUnitTest, ALoopOutlastsSomeErrorsButNotOneInEachFrame) {
+TEST_F(LogicUnitTest, ALoopWaitsForWhatItMisses) {
   for (bool isOneLine : {true, false}) {
     auto say = New<IN_Say>("a");
     Ref<LogicUnitBase> unit = isOneLine ? Ref<LogicUnitBase>(OneLine(say, true)) : Simple({say}, true);
-    for (int errors : {5, 100}) {
-      say->throws = true;
-      unit->Run();
-      Frames(errors);
-      say->throws = false;
-      EXPECT_EQ(Frames(2), errors == 5 ? "a|a" : "|");
-    }
-    EXPECT_LT(CountLogged("a broke"), 50);
-    log.Clear();
+    say->throws = true;
     unit->Run();
-    EXPECT_EQ(Frames(2), "a a|a");
+    Frames(200);
+    say->throws = false;
+    EXPECT_EQ(Frames(2), "a|a");
     unit->Stop();
   }
 }
@@ -357,7 +352,10 @@ TEST_F(LogicUnitTest, RealTimePassesAlikeInEveryPhase) {
     for (double rate : {10, 30, 120}) Frames(int(rate), 1 / rate);
     EXPECT_NEAR(passed, 3, 0.05) << rt::EnumName(mode);
     // The app comes back after ten minutes.
-    Frames(1, 600);
+    rt::Application::SetPaused(true);
+    rt::Time::MoveManualClock(600);
+    rt::Application::SetPaused(false);
+    Frames(1, 1);
     EXPECT_LT(passed, 5) << rt::EnumName(mode);
     say->onEvaluate = nullptr;
   }

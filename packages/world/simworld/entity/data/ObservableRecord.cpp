@@ -80,12 +80,13 @@ void ObservableRecord::WatchChild(Node child, const char* name, Saved how) {
     child->SetKmId(name);
   }
   KmHelper::SetChild(this, child);
-  child->RemovePropertyChanged(GetChildHandler(how));
+  for (Saved each : {Saved::Inside, Saved::Separately}) child->RemovePropertyChanged(GetChildHandler(each));
   child->AddPropertyChanged(GetChildHandler(how));
 }
 
-void ObservableRecord::UnwatchChild(const Node& child, Saved how) {
-  if (!child) return;
+void ObservableRecord::UnwatchChild(const Node& child, std::string_view name, Saved how) {
+  // It may be another member of this record by now.
+  if (!child || (IsOwnerOf(*child) && child->GetKmId() != name)) return;
   child->RemovePropertyChanged(GetChildHandler(how));
   // Another record may have taken it over.
   if (!IsOwnerOf(*child)) return;

@@ -114,9 +114,11 @@ class ObservableRecord : public rt::Object, public virtual Keelmoor::ISavable {
   void SetRecord(rt::Ref<T>& member, rt::Ref<T> record, const char* name, Saved how = Saved::Inside) {
     if (member == record && (!record || record->GetKmParent() == rt::Ref(this))) return;
     rt::Ref self(this);
-    UnwatchChild(member, how);
+    const bool hadRecord = !!member;
+    UnwatchChild(member, name, how);
     member = record;
     WatchChild(record, name, how);
+    if (how == Saved::Inside && hadRecord) Keelmoor::KmHelper::ReplaceInside(self, name, record);
     // One that became absent goes when its owner is saved.
     if (how == Saved::Inside || !record) return OnPropertyChanged(name);
     Keelmoor::KmHelper::ReplaceProperty(self, name, record);
@@ -149,7 +151,7 @@ class ObservableRecord : public rt::Object, public virtual Keelmoor::ISavable {
   // Saves a change of what lies in this record's body, if this is a root, and reports it.
   void OnPropertyChanged(std::string_view name);
   void WatchChild(Node child, const char* name, Saved how = Saved::Inside);
-  void UnwatchChild(const Node& child, Saved how = Saved::Inside);
+  void UnwatchChild(const Node& child, std::string_view name, Saved how);
 
  private:
   void Report(std::string_view name);
