@@ -37,7 +37,8 @@ void AspectRatioFitter::Arrange(Axis axis) {
       if (axis == Axis::Vertical) rect.SetSize(axis, rect.GetSize().x / _aspectRatio);
       return;
     case AspectMode::HeightControlsWidth:
-      if (axis == Axis::Horizontal) rect.SetSize(axis, rect.GetSize().y * _aspectRatio);
+      // Also after a layout above it has given it its height.
+      rect.SetSize(Axis::Horizontal, rect.GetSize().y * _aspectRatio);
       return;
     case AspectMode::FitInParent:
     case AspectMode::EnvelopeParent:

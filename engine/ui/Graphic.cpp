@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/Layout.h"
 
 namespace rt {
 
@@ -21,12 +22,15 @@ void Graphic::SetMaterial(const Ref<Material>& material) {
 
 void Graphic::OnAdded() { RectTransform::Of(*GetSceneObject()); }
 void Graphic::Enter() {
-  RectTransform::Of(*GetSceneObject()).elements.graphic = this;
+  RectTransform& rect = RectTransform::Of(*GetSceneObject());
+  rect.elements.graphic = this;
   MarkChanged();
+  Layout::MarkForRebuild(&rect);
 }
 void Graphic::Leave() {
-  Graphic*& place = RectTransform::Of(*GetSceneObject()).elements.graphic;
-  if (place == this) place = nullptr;
+  RectTransform& rect = RectTransform::Of(*GetSceneObject());
+  if (rect.elements.graphic == this) rect.elements.graphic = nullptr;
+  Layout::MarkForRebuild(&rect);
 }
 
 const UIGeometry& Graphic::GetGeometry(float pixelsPerUnit) {

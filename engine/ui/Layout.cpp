@@ -10,9 +10,9 @@ namespace {
 std::vector<LayoutController*> controllers;
 std::vector<WeakRef<RectTransform>> marked;
 
-bool ArrangesChildren(const Transform& transform) {
-  return std::any_of(controllers.begin(), controllers.end(), [&](LayoutController* controller) {
-    return !controller->ArrangesItself() && controller->GetTransform().Get() == &transform;
+bool HasController(const Transform& transform, bool arrangesChildren = false) {
+  return std::ranges::any_of(controllers, [&](LayoutController* controller) {
+    return controller->GetTransform().Get() == &transform && !(arrangesChildren && controller->ArrangesItself());
   });
 }
 
@@ -20,7 +20,7 @@ bool ArrangesChildren(const Transform& transform) {
 Ref<RectTransform> FindRoot(RectTransform& rect) {
   RectTransform* root = &rect;
   while (RectTransform* parent = root->GetParentRect()) {
-    if (!ArrangesChildren(*parent)) break;
+    if (!HasController(*parent, true)) break;
     root = parent;
   }
   return root;
@@ -135,6 +135,7 @@ void Layout::Update() {
     Ref<RectTransform> rect = weak.Lock();
     if (!rect || !rect->GetSceneObject()->GetActiveInHierarchy()) continue;
     Ref<RectTransform> root = FindRoot(*rect);
+    if (root == rect && !HasController(*rect)) continue;  // nobody arranges it
     if (std::find(roots.begin(), roots.end(), root) == roots.end()) roots.push_back(root);
   }
   for (const Ref<RectTransform>& root : roots) RebuildNow(root);

@@ -35,6 +35,26 @@ TEST_F(CameraTest, LooksAlongItsForward) {
   ExpectNear(camera->WorldToScreenPoint({10, 5, 90}), {800, 400, 100});
 }
 
+// Notes whether there is a main camera when it is created.
+class Onlooker : public Component {
+  RT_LOCAL_OBJECT(Onlooker, Component)
+  bool seesCamera = false;
+
+ protected:
+  void OnCreated() override { seesCamera = bool(Camera::GetMain()); }
+};
+
+TEST_F(CameraTest, TheMainCameraIsThereForAllOfItsScene) {
+  const auto scene = New<SceneObject>("scene");
+  scene->SetActive(false);
+  const auto onlooker = scene->AddComponent<Onlooker>();
+  camera = New<SceneObject>("main")->AddComponent<Camera>();
+  camera->GetSceneObject()->SetTag("MainCamera");
+  camera->GetTransform()->SetParent(scene->GetTransform());
+  scene->SetActive(true);
+  EXPECT_TRUE(onlooker->seesCamera);
+}
+
 TEST_F(CameraTest, ScreenAndWorldGoBothWays) {
   camera->GetTransform()->SetPosition({1, 2, 3});
   camera->GetTransform()->SetEulerAngles({20, 130, 5});

@@ -10,6 +10,16 @@ RT_CLASS(Kestrum::Nimbo::ChangeCloth::WornCloth, RT_BASES(rt::Component),
 // Showing and hiding run the objects' callbacks, which may change clothes themselves: every walk is over a copy.
 namespace Kestrum::Nimbo::ChangeCloth {
 
+namespace {
+// They are hidden at once: a copy of the character that is made in this frame would wear them.
+void Discard(const ObjectList& objects) {
+  for (const auto& object : std::vector(*objects)) {
+    if (object) object->SetActive(false);
+    rt::Destroy(object);
+  }
+}
+}  // namespace
+
 void ClothReference::Update(const std::string& bodyKey, const rt::Ref<rt::SceneObject>& object) {
   _decorations[bodyKey].List->push_back(object);
 }
@@ -28,11 +38,11 @@ bool ClothReference::IsShown(const std::string& bodyKey) const {
 }
 
 bool ClothReference::TryDestroy(const std::string& bodyKey, bool& wasShown) {
-  auto slot = _decorations.find(bodyKey);
-  wasShown = slot != _decorations.end() && slot->second.Active;
-  if (slot == _decorations.end()) return false;
-  for (const auto& object : *slot->second.List) rt::Destroy(object);
-  _decorations.erase(slot);
+  wasShown = IsShown(bodyKey);
+  const ObjectList objects = GetList(bodyKey);
+  if (!objects) return false;
+  _decorations.erase(bodyKey);
+  Discard(objects);
   return true;
 }
 
@@ -44,7 +54,7 @@ void ClothReference::TryDestroyInactive() {
 
 void ClothReference::TryDestoryAll(const rt::Action<const std::string&>& action) {
   for (const auto& [key, slot] : std::exchange(_decorations, {})) {
-    for (const auto& object : *slot.List) rt::Destroy(object);
+    Discard(slot.List);
     if (slot.Active && action) action(key);
   }
 }

@@ -32,7 +32,7 @@ const Constants& Id() {
   return ids;
 }
 
-void Release(Texture& texture) { rt::RenderTexture::ReleaseTemporary(std::exchange(texture, nullptr)); }
+void Release(Texture& texture) { rt::RenderTexture::ReleaseUnlessHeld(std::exchange(texture, nullptr)); }
 
 // Keeps a texture that has the size, else takes a new one and returns true.
 bool Renew(Texture& texture, const rt::RenderTextureDescriptor& kind) {
@@ -105,13 +105,8 @@ void BaseDecalPainter::BeforeSave() {
 }
 
 void BaseDecalPainter::OnDestroyed() {
-  for (size_t i = 0; i < m_BaseTextures.size(); ++i) {
-    // The pool lends the texture to somebody else, whose picture the object must not show.
-    if (m_BaseTextures[i] && m_Material && m_Material->GetTexture(m_PropertyIds[i]) == m_BaseTextures[i])
-      m_Material->SetTexture(m_PropertyIds[i], nullptr);
-    Release(m_BaseTextures[i]);
-    Release(m_PreviousTextures[i]);
-  }
+  for (auto* layers : {&m_BaseTextures, &m_PreviousTextures})
+    for (Texture& layer : *layers) Release(layer);
   for (Texture* texture : {&m_Result, &m_UVMapping, &m_Depth, &m_Checker}) Release(*texture);
   m_Setter->Dispose();
 }

@@ -38,7 +38,7 @@ std::vector<V> Concatenate(Meshes meshes, std::vector<V> PMeshData::*list, Count
 
 // The lists of a result that have an entry for each vertex, and how much each mesh has given.
 struct Corners {
-  Corners(Meshes meshes, Matrices transforms, bool uv2, ScaleOffsets st) {
+  Corners(Meshes meshes, Matrices transforms, bool uv2, ScaleOffsets st) : transforms(transforms) {
     data.vertices = CombineVertics(meshes, vertexCounts, transforms);
     data.normals = CombineNormals(meshes, normalCounts, transforms);
     data.tangents = CombineTangents(meshes, tangentCounts, transforms);
@@ -47,7 +47,7 @@ struct Corners {
   }
   void AddTrianglesBySlot(Meshes meshes) {
     std::vector<SubMeshes> parts;
-    const Indices all = CombineTriangles(meshes, vertexCounts, parts);
+    const Indices all = CombineFacingOut(meshes, parts);
     data.triangles = CombineSameSubMeshTriangles(all, parts, data.subMeshes);
   }
   // Returns false when there are too many vertices.
@@ -57,7 +57,7 @@ struct Corners {
       return false;
     }
     std::vector<SubMeshes> parts;
-    data.triangles = CombineTriangles(meshes, vertexCounts, parts);
+    data.triangles = CombineFacingOut(meshes, parts);
     int start = 0;
     for (const SubMeshes& own : parts)
       for (rt::SubMesh part : own) {
@@ -73,6 +73,19 @@ struct Corners {
     return {data, {}, data.blendShapeInfoes};
   }
 
+  // A mirrored mesh would be seen from inside.
+  Indices CombineFacingOut(Meshes meshes, std::vector<SubMeshes>& parts) const {
+    Indices all = CombineTriangles(meshes, vertexCounts, parts);
+    auto corner = all.begin();
+    for (size_t i = 0; i < meshes.size(); ++i) {
+      const bool isMirrored = i < transforms.size() && transforms[i].Determinant() < 0;
+      for (int32_t k = 0; k < meshes[i].GetTriangleCount(); ++k, corner += 3)
+        if (isMirrored) std::swap(corner[1], corner[2]);
+    }
+    return all;
+  }
+
+  const Matrices transforms;
   PMeshData data;
   Counts vertexCounts, normalCounts, tangentCounts;
 };

@@ -14,10 +14,11 @@ RT_CLASS(LineRendererTrailExpansion, RT_BASES(rt::Behaviour), RT_FIELD(m_Positio
          RT_PROPERTY(Positions), RT_PROPERTY(Alpha), RT_PROPERTY(Damping), RT_PROPERTY(Frame),
          RT_PROPERTY(FallBackWeight), RT_PROPERTY(IsDirty));
 
-// Shown elsewhere than it was hidden, it would reach across the screen.
+// Shown elsewhere than it was hidden, it would reach across the screen. It may still be moved before its next frame.
 void LineRendererTrailExpansion::OnEnabled() {
   _isDirty = true;
   OnFrame();
+  _isDirty = true;
 }
 
 void LineRendererTrailExpansion::OnFrame() {

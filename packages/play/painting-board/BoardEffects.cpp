@@ -126,8 +126,6 @@ void CombineBoardEffect::Clean(const Ref<rt::Texture>& colorTexture, const Ref<r
 }
 
 void CombineBoardEffect::OnDisabled() {
-  // The pool lends the texture to others, whose pictures must not show here.
-  if (const auto image = GetComponent<rt::RawImage>(); image && m_Source) image->SetTexture(nullptr);
   GiveBack(m_Source);
   GiveBack(m_Smoothed);
 }

@@ -20,11 +20,35 @@ RT_CLASS(VerletRope, RT_BASES(rt::Behaviour), RT_FIELD(_updateMode), RT_FIELD(ro
 RT_CLASS(UnderwaterDampingForce, RT_BASES(rt::Behaviour, IVerletRopeForce), RT_FIELD(waterSurface));
 
 IVerletRopeSimulation& VerletRope::GetSimulation() {
-  if (!_simulation) _simulation = rt::New<VerletRopeSimulationMono>(*this);
+  if (!_simulation) {
+    _simulation = rt::New<VerletRopeSimulationMono>(*this);
+    CreateRope(_presetDatas.empty() ? Hang() : _presetDatas);
+  }
+  // What holds the rope is often moved right after it was made or copied, or while it is hidden. It comes along, or it
+  // would whip across the screen.
+  const auto now = _heldAt ? FindHold() : std::nullopt;
+  if (now && *now != *_heldAt) {
+    std::vector<rt::Vector3> points;
+    for (int i = 0; i < segmentLength; ++i) points.push_back(_simulation->GetPosition(i) + *now - *_heldAt);
+    _simulation->CreateRope(points);
+    _heldAt = now;
+  }
   return *_simulation;
 }
 
-void VerletRope::OnCreated() { CreateRope(_presetDatas.empty() ? Hang() : _presetDatas); }
+void VerletRope::CreateRope(int length, rt::Vector3 startPosition) {
+  GetSimulation().CreateRope(length, startPosition);
+  _heldAt = FindHold();
+}
+
+void VerletRope::CreateRope(std::span<const rt::Vector3> arrays) {
+  GetSimulation().CreateRope(arrays);
+  _heldAt = FindHold();
+}
+
+void VerletRope::OnCreated() {
+  if (!_presetDatas.empty()) GetSimulation();
+}
 
 std::vector<rt::Vector3> VerletRope::Hang() const {
   std::optional<rt::Vector3> start, end;
@@ -49,27 +73,24 @@ std::optional<rt::Vector3> VerletRope::FindHold() const {
   return _verletRopeAttaches[0].controlPoint->GetPosition();
 }
 
-// What holds the rope may have moved while it was hidden. It comes along, or it would whip across the screen.
-void VerletRope::OnEnabled() {
-  const auto before = std::exchange(_hiddenAt, std::nullopt), now = FindHold();
-  if (!before || !now || *before == *now) return;
-  std::vector<rt::Vector3> points;
-  for (int i = 0; i < segmentLength; ++i) points.push_back(GetPositionByIndex(i) + *now - *before);
-  CreateRope(points);
-}
-
 void VerletRope::OnPhysicsStep() {
   if (_updateMode == UpdateMode::PhysicsStep) Simulate(rt::Time::GetPhysicsStep());
 }
 
+void VerletRope::OnDisabled() {
+  if (!_heldAt) _heldAt = FindHold();
+}
+
 void VerletRope::OnDestroyed() {
-  GetSimulation().OnDispose();
+  if (_simulation) _simulation->OnDispose();
   _forces.clear();
 }
 
 void VerletRope::Simulate(float deltaTime) {
   rt::Ref self(this);
-  GetSimulation().Simulate(deltaTime);
+  IVerletRopeSimulation& simulation = GetSimulation();
+  _heldAt.reset();
+  simulation.Simulate(deltaTime);
 }
 
 int VerletRope::GetIndex(float percent) const {

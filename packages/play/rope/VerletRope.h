@@ -61,9 +61,9 @@ class VerletRope : public rt::Behaviour {
 
   void Simulate(float deltaTime);
   // These build the points anew and at rest, and set `segmentLength`. The first hangs the rope straight down from
-  // there: points that lie in one place would never part.
-  void CreateRope(int length, rt::Vector3 startPosition = {}) { GetSimulation().CreateRope(length, startPosition); }
-  void CreateRope(std::span<const rt::Vector3> arrays) { GetSimulation().CreateRope(arrays); }
+  // there: points that lie in one place would never part. Without them a new rope hangs still from its control points.
+  void CreateRope(int length, rt::Vector3 startPosition = {});
+  void CreateRope(std::span<const rt::Vector3> arrays);
 
   // `percent` runs from 0 at the first point to 1 at the last.
   int GetIndex(float percent) const;
@@ -84,9 +84,8 @@ class VerletRope : public rt::Behaviour {
 
  protected:
   void OnCreated() override;
-  void OnEnabled() override;
   void OnPhysicsStep() override;
-  void OnDisabled() override { _hiddenAt = FindHold(); }
+  void OnDisabled() override;
   void OnDestroyed() override;
 
  private:
@@ -95,6 +94,7 @@ class VerletRope : public rt::Behaviour {
   std::optional<rt::Vector3> FindHold() const;
   // Returns the points of a rope that hangs still from its control points, or else from the origin.
   std::vector<rt::Vector3> Hang() const;
+  // Makes the points at the first call, and brings them to where the rope is held now.
   IVerletRopeSimulation& GetSimulation();
   std::vector<VerletRopeAttach>::iterator FindAttach(int index);
 
@@ -102,7 +102,8 @@ class VerletRope : public rt::Behaviour {
   std::vector<rt::Ref<IVerletRopeForce>> _forces;
   std::vector<rt::Vector3> _presetDatas;  // where the points begin; without any, the rope hangs still
   rt::Ref<IVerletRopeSimulation> _simulation;
-  std::optional<rt::Vector3> _hiddenAt;  // where its hold was then
+  // Where its hold was when the points were made or the rope was hidden. There is none while it swings.
+  std::optional<rt::Vector3> _heldAt;
 };
 
 // Works against the forces on the points of the rope beside it that lie under water, the more the deeper they are.

@@ -6,8 +6,10 @@
 #include "engine/tasks/Time.h"
 
 RT_CLASS(Kestrum::CodingTools::CurveMover, RT_BASES(rt::Behaviour), RT_FIELD(target), RT_FIELD(midPoint),
-         RT_FIELD(duration), RT_FIELD(localSpace), RT_FIELD(origin).Hidden().With(rt::Serialized),
-         RT_FIELD(timeNow).Hidden().With(rt::Serialized));  // so that a copy flies on from where its original is
+         RT_FIELD(duration), RT_FIELD(localSpace),
+         // So that a copy flies on from where its original is, and stays where it is put once that has arrived.
+         RT_FIELD(origin).Hidden().With(rt::Serialized), RT_FIELD(timeNow).Hidden().With(rt::Serialized),
+         RT_FIELD(_hasArrived).Hidden().With(rt::Serialized));
 
 namespace Kestrum::CodingTools {
 
@@ -47,6 +49,7 @@ void CurveMover::SetEase(const EaseSetting& setting) {
 }
 
 void CurveMover::OnFrame() {
+  if (_hasArrived) return DestroyImmediate();  // the callback has made this copy
   timeNow += rt::Time::GetDeltaTime();
   _hasArrived = !(timeNow < duration);
   const float t = EvaluateEase(ease, 0, 1, _hasArrived ? 1 : timeNow / duration);

@@ -29,9 +29,13 @@ rt::Plane MakeDragPlane(rt::Vector3 point, rt::Vector3 normal, const rt::Ref<rt:
 
 rt::Vector3 MoveOnPlane(rt::Vector3 present, rt::Vector3 normal, LimitShaft locked, rt::Vector3 screenPoint,
                         const rt::Camera& camera) {
+  // Locked axes leave a plane of their own, or a line: then the plane through it that the camera sees best.
+  const rt::Vector3 fixed = rt::Vector3::One() - LockAxes(locked, {}, rt::Vector3::One());
+  if (fixed != rt::Vector3()) normal = camera.GetTransform()->GetForward() * fixed;
   const rt::Ray ray = camera.ScreenPointToRay({screenPoint.x, screenPoint.y, 0});
   float distance;
-  const bool isMet = rt::Plane::Through(normal, present).Raycast(ray, distance);
+  // One that is seen almost edge-on would carry the object far away.
+  const bool isMet = normal.Magnitude() > 0.1f && rt::Plane::Through(normal, present).Raycast(ray, distance);
   return LockAxes(locked, present, isMet ? ray.GetPoint(distance) : camera.ScreenToWorldPoint(screenPoint));
 }
 

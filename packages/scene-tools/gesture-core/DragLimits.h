@@ -20,8 +20,8 @@ RT_ENUM(LimitType, Null, Screen, Area)
 rt::Vector3 LockAxes(LimitShaft locked, rt::Vector3 present, rt::Vector3 wanted);
 // Returns the plane through the point with that normal; for a zero normal, the one that faces the camera.
 rt::Plane MakeDragPlane(rt::Vector3 point, rt::Vector3 normal, const rt::Ref<rt::Camera>& camera);
-// Returns where an object goes when a limit moves it to that point of the screen: along a plane of that normal, and not
-// along the locked axes.
+// Returns where an object goes when a limit moves it to that point of the screen: along its unlocked axes, or a plane
+// of that normal when none is locked.
 rt::Vector3 MoveOnPlane(rt::Vector3 present, rt::Vector3 normal, LimitShaft locked, rt::Vector3 screenPoint,
                         const rt::Camera& camera);
 // Moves the object, unless the position is infinite or not a number.

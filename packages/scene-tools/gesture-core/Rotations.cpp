@@ -14,7 +14,7 @@ RT_CLASS(Spin, RT_BASES(rt::Behaviour, rt::IPointerDownHandler, rt::IPointerUpHa
 
 namespace {
 
-// A larger step of a turn is one across the centre.
+// A larger step of a turn is the jump between 180 and -180 degrees.
 constexpr float kLargestStep = 100;
 constexpr float kGlideStartsAbove = 3, kGlideEndsAt = 0.5f, kGlideKeeps = 0.9f;
 constexpr float kSpinPerPixel = 0.05f;
@@ -52,8 +52,7 @@ void Turn::OnDrag(const Pointer& pointer) {
     _disAngle = 0;
     return;
   }
-  // The short way round.
-  _disAngle = std::remainder(Arc::GetAngle180(to, _originPosition) - Arc::GetAngle180(from, _originPosition), 360.f);
+  _disAngle = Arc::GetAngle180(to, _originPosition) - Arc::GetAngle180(from, _originPosition);
   if (IsStepAccepted()) ApplyStep();
 }
 
@@ -79,7 +78,6 @@ void Turn::EndLostPress() {
 
 void Turn::OnFrame() {
   EndLostPress();
-  if (_followed && _followed.GetMotion() == rt::Vector2()) _disAngle = 0;  // a finger at rest leaves no glide
   _isGliding = _isGliding && std::abs(_disAngle) > kGlideEndsAt;
   if (!_isGliding) return;
   _disAngle *= kGlideKeeps;
@@ -126,7 +124,6 @@ void Arc::Measure(const Marker& point1, const Marker& point2, const Marker& poin
   _minAngle = GetAngle360(center, start);
   _maxAngle = GetAngle360(center, end);
   _totalMoveAngle = WrapNegative(_maxAngle - _minAngle);
-  _controlAngle = GetAngle360(center, rt::RectTransform::Of(*GetSceneObject()).GetAnchoredPosition());
 }
 
 float Arc::GetCurrentAngle(rt::Vector2 screenPoint) const {
@@ -151,9 +148,10 @@ void Arc::OnDrag(const Pointer& pointer) {
 }
 
 float Arc::KeepOnArc(float angle) const {
-  const float fromStart = WrapNegative(angle - _minAngle), beyondEnd = fromStart - _totalMoveAngle;
-  if (beyondEnd <= 0) return angle;
-  return beyondEnd <= 360 - fromStart ? _maxAngle : _minAngle;
+  if (_minAngle <= _maxAngle) return std::clamp(angle, _minAngle, _maxAngle);
+  // The arc passes 0 degrees.
+  if ((angle >= _minAngle && angle <= 360) || (angle >= 0 && angle <= _maxAngle)) return angle;
+  return std::abs(angle - _minAngle) < std::abs(angle - _maxAngle) ? _minAngle : _maxAngle;
 }
 
 void Arc::UpdatePosition(float addAngle) {

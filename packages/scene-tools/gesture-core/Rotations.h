@@ -130,7 +130,7 @@ class Arc : public rt::Behaviour,
   Direction _direction = Direction::无;
 
  private:
-  // Returns the angle, or that of the nearer end where it is not on the arc.
+  // Returns the angle, or that of an end where it is not on the arc: the nearer one, with the angles as plain numbers.
   float KeepOnArc(float angle) const;
   void Place();
 
@@ -146,9 +146,9 @@ class Arc : public rt::Behaviour,
 template <class T>
 class ArcOf : public Arc {
  public:
-  // The arc runs counter-clockwise from the first marker to the third, on the circle through all three. The element
-  // begins at the angle at which it stands. Markers and element are anchored at the pivot of their parent. Markers on
-  // one line are logged as an error; nothing moves then.
+  // The arc runs counter-clockwise from the first marker to the third, on the circle through all three. A new element
+  // counts as standing at 0 degrees until SetProgress places it. Markers and element are anchored at the pivot of their
+  // parent. Markers on one line are logged as an error; nothing moves then.
   rt::Ref<T> Init(const Marker& point1, const Marker& point2, const Marker& point3,
                   const rt::Ref<rt::Camera>& uiCamera) {
     Measure(point1, point2, point3, uiCamera);

@@ -4,6 +4,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/math/Random.h"
+#include "engine/scene/content/Authored.h"
 #include "engine/tasks/Time.h"
 
 namespace QMRT::Tween {
@@ -12,9 +13,10 @@ RT_CLASS(QMRTTweenBase, RT_BASES(rt::Behaviour), RT_FIELD(targetTransform), RT_F
          RT_FIELD(useCurrentValueAsStartingValue), RT_FIELD(useRelativeValueBasedOnStartingValue),
          RT_FIELD(generateRandomCurveBasedOnFromAndTo), RT_FIELD(fromValue), RT_FIELD(toValue),
          RT_FIELD(animationXCurve), RT_FIELD(animationYCurve), RT_FIELD(animationZCurve), RT_FIELD(style),
-         RT_FIELD(startDelay), RT_FIELD(duration), RT_FIELD(ignoreTimeScale), RT_FIELD(tweenEndEvent), RT_METHOD(Play),
-         RT_METHOD(PlayReverse), RT_METHOD(PlayWithDelay), RT_METHOD(PauseTweener), RT_METHOD(ResumeTweener),
-         RT_METHOD(ResetTweener), RT_METHOD(SwitchFromAndTo), RT_METHOD(SetToBeginning), RT_METHOD(SetToEndding),
+         RT_FIELD(startDelay), RT_FIELD(duration), RT_FIELD(ignoreTimeScale), RT_FIELD(tweenEndEvent),
+         RT_FIELD(_shift).Hidden().With(rt::Serialized), RT_METHOD(Play), RT_METHOD(PlayReverse),
+         RT_METHOD(PlayWithDelay), RT_METHOD(PauseTweener), RT_METHOD(ResumeTweener), RT_METHOD(ResetTweener),
+         RT_METHOD(SwitchFromAndTo), RT_METHOD(SetToBeginning), RT_METHOD(SetToEndding),
          RT_METHOD(SetToPercentagePoint), RT_METHOD(BurstTweenBasedOnFrames), RT_METHOD(BurstTweenBasedOnTime));
 
 using rt::Vector3;
@@ -64,6 +66,7 @@ void QMRTTweenBase::SetTweenEndEvent(rt::Action<> action) {
 void QMRTTweenBase::SetUp(Vector3 start, Vector3 end, float time, float delay, bool play) {
   fromValue = start;
   toValue = end;
+  _shift = {};
   startDelay = delay;
   duration = time;
   Init();
@@ -72,8 +75,13 @@ void QMRTTweenBase::SetUp(Vector3 start, Vector3 end, float time, float delay, b
 
 void QMRTTweenBase::Init() {
   accumulatedTime = 0;
+  if (useRelativeValueBasedOnStartingValue) {
+    fromValue += startingValue;
+    toValue += startingValue;
+    _shift += startingValue;
+  }
   diffValue = toValue - fromValue;
-  currentValue = GetFrom();
+  currentValue = fromValue;
   if (!generateRandomCurveBasedOnFromAndTo) return;
   for (rt::AnimationCurve* curve : {&animationXCurve, &animationYCurve, &animationZCurve})
     GenerateRandomCurve(*curve, 10);
@@ -118,11 +126,11 @@ void QMRTTweenBase::BurstTweenBasedOnTime(float time) {
 
 void QMRTTweenBase::CalculateCurrentValue() {
   if (accumulatedTime < startDelay) return;
-  if (IsRunOver()) EndRun();
-  const Vector3 from = GetFrom();
-  currentValue = {GetValueBasedOnAnimationCurve(animationXCurve, diffValue.x, from.x),
-                  GetValueBasedOnAnimationCurve(animationYCurve, diffValue.y, from.y),
-                  GetValueBasedOnAnimationCurve(animationZCurve, diffValue.z, from.z)};
+  if (accumulatedTime - startDelay > duration) EndRun();
+  const Vector3 value{GetValueBasedOnAnimationCurve(animationXCurve, diffValue.x, fromValue.x),
+                      GetValueBasedOnAnimationCurve(animationYCurve, diffValue.y, fromValue.y),
+                      GetValueBasedOnAnimationCurve(animationZCurve, diffValue.z, fromValue.z)};
+  currentValue = ignoreTimeScale ? value : value * rt::Time::GetTimeScale();
   PostCurrentValueCalculation();
 }
 
@@ -131,7 +139,7 @@ void QMRTTweenBase::EndRun() {
   if (style == TweenerStyle::Once) {
     SetToEndding();
     isTweenerPlaying = false;
-    return;
+    return tweenEndEvent->Invoke();
   }
   // A long frame may go through several runs.
   const float runs = std::ceil((accumulatedTime - startDelay) / duration) - 1;
@@ -152,10 +160,10 @@ void QMRTTweenBase::OnCreated() {
 }
 
 void QMRTTweenBase::OnStarted() {
+  fromValue -= _shift;
+  toValue -= std::exchange(_shift, {});
   PreStart();
-  const float time = accumulatedTime;  // a play may have begun already, with or without the delay
   Init();
-  accumulatedTime = time;
   if (autoPlay) isTweenerPlaying = true;
 }
 
@@ -163,11 +171,9 @@ void QMRTTweenBase::OnFrame() {
   if (!IsAdvancing()) return;
   const Handle self(this);
   if (!isTweenerPlaying) --playingFramesNumber;
-  const bool ends = style == TweenerStyle::Once && IsRunOver();
   CalculateCurrentValue();
   accumulatedTime += rt::Time::GetDeltaTime();
-  rt::Guarded([&] { UpdateTweener(); }, this);
-  if (ends) tweenEndEvent->Invoke();
+  UpdateTweener();
   if (!self || !_burstTimeLeft) return;
   *_burstTimeLeft -= rt::Time::GetDeltaTime();
   if (*_burstTimeLeft > rt::Time::kTolerance) return;

@@ -18,16 +18,16 @@ class QMRTTweenBase : public rt::Behaviour {
   rt::Ref<rt::Transform> targetTransform;  // its own, unless it is set
   bool autoPlay = false;
   bool useCurrentValueAsStartingValue = false;
-  // Both ends count from the value that the property had at the start.
+  // Both ends move on by the starting value, at the start and again with every Init and Play.
   bool useRelativeValueBasedOnStartingValue = false;
   bool generateRandomCurveBasedOnFromAndTo = false;
   rt::Vector3 fromValue, toValue;
   rt::AnimationCurve animationXCurve = Ramp(), animationYCurve = Ramp(), animationZCurve = Ramp();
   TweenerStyle style = TweenerStyle::Once;
   float startDelay = 0, duration = 1;
-  // Kept with the content that has it. The tween's time is scaled either way.
+  // When this is false, the value is multiplied by the time scale. The tween's time is scaled either way.
   bool ignoreTimeScale = true;
-  // Raised when a run of the style Once has ended. Its last value is written by then.
+  // Raised when a run of the style Once ends, before its last value is written.
   rt::Ref<rt::AuthoredEvent<>> tweenEndEvent = rt::New<rt::AuthoredEvent<>>();
   rt::Vector3 startingValue, currentValue, diffValue;
   float accumulatedTime = 0;  // with the delay
@@ -75,8 +75,6 @@ class QMRTTweenBase : public rt::Behaviour {
   static void GenerateRandomCurve(rt::AnimationCurve& curve, int slices);
   virtual void CalculateCurrentValue();
   virtual void PostCurrentValueCalculation() {}
-  // Does the work of all Init with values.
-  virtual void SetUp(rt::Vector3 start, rt::Vector3 end, float time, float delay, bool play);
   virtual float GetValueBasedOnAnimationCurve(const rt::AnimationCurve& curve, float diffValue, float fromValue);
   // Tells whether this frame moves the tween on.
   virtual bool IsAdvancing() const { return isTweenerPlaying || playingFramesNumber > 0; }
@@ -86,14 +84,14 @@ class QMRTTweenBase : public rt::Behaviour {
   void OnFrame() override;
 
  private:
+  void SetUp(rt::Vector3 start, rt::Vector3 end, float time, float delay, bool play);
   void Begin(bool reverse, float time);
-  bool IsRunOver() const { return accumulatedTime - startDelay > duration; }
   void EndRun();
   void RemoveObject();
   void RemoveComponent();
 
-  rt::Vector3 GetFrom() const { return useRelativeValueBasedOnStartingValue ? fromValue + startingValue : fromValue; }
-
+  // How far the relative ends have moved on. A copy takes it off them, since it has a starting value of its own.
+  rt::Vector3 _shift;
   int playingFramesNumber = 0;
   std::optional<float> _burstTimeLeft;
 };

@@ -54,9 +54,7 @@ void SetXY(Vector3& value, Vector2 flat) { value = {flat.x, flat.y, value.z}; }
 void QMRTPropertyTween::PreStart() {
   if (!HasTarget()) return;
   Read(startingValue);
-  if (!useCurrentValueAsStartingValue) return;
-  Read(fromValue);
-  if (useRelativeValueBasedOnStartingValue) fromValue -= startingValue;
+  if (useCurrentValueAsStartingValue) Read(fromValue);
 }
 
 bool QMRTPropertyTween::IsAdvancing() const {
@@ -141,12 +139,6 @@ void QMRTTweenMaterialColorAlpha::OnCreated() {
   QMRTTweenBase::OnCreated();
   meshRenderer = GetComponent<rt::MeshRenderer>();
   if (HasTarget()) materialColor = meshRenderer->GetMaterial()->GetColor();
-}
-
-void QMRTTweenMaterialColorAlpha::SetUp(Vector3 start, Vector3 end, float time, float delay, bool play) {
-  alphaFromValue = start.x;
-  alphaToValue = end.x;
-  QMRTPropertyTween::SetUp(start, end, time, delay, play);
 }
 
 void QMRTTweenMaterialColorAlpha::PreStart() {
@@ -260,11 +252,7 @@ void QMRTTweenEmpty::PreStart() {
 void QMRTTweenEmpty::UpdateTweener() {
   if (accumulatedTime < startDelay) return;
   const Handle self(this);
-  const auto isDue = [&] {
-    const float progress = GetCurrentPercentage();
-    return !targetEventList.empty() && (progress == 1 || progress > targetEventList.front().targetPercentage);
-  };
-  while (isDue()) {
+  while (!targetEventList.empty() && GetCurrentPercentage() > targetEventList.front().targetPercentage) {
     // It leaves the list for the call, which may replace the list or come back here.
     const QMRTTweenEmptyEvent due = targetEventList.front();
     targetEventList.erase(targetEventList.begin());

@@ -149,7 +149,8 @@ class QMRTTweenMaterialFloat : public QMRTPropertyTween {
   void Write() override { rendererTarget->GetMaterial()->SetFloat(shaderFloatKey, currentValue.x); }
 };
 
-// Fades the colour that the material had when the tween was created; alphas go from 0 to 1.
+// Fades the colour that the material had when the tween was created; alphas go from 0 to 1. Its own two count at the
+// start, whatever an Init has said before.
 class QMRTTweenMaterialColorAlpha : public QMRTPropertyTween {
   RT_OBJECT(QMRTTweenMaterialColorAlpha)
   QMRTTweenMaterialColorAlpha() : QMRTPropertyTween(Frames::Playing) {}
@@ -160,7 +161,6 @@ class QMRTTweenMaterialColorAlpha : public QMRTPropertyTween {
  protected:
   void OnCreated() override;
   bool HasTarget() const override { return meshRenderer && meshRenderer->GetSharedMaterial(); }
-  void SetUp(rt::Vector3 start, rt::Vector3 end, float time, float delay, bool play) override;
   void PreStart() override;
   void Write() override;
 };
@@ -189,7 +189,7 @@ class QMRTTweenColor : public QMRTPropertyTween {
   // Writes the material's property `shaderColorKey` in place of its main colour.
   bool useShader = false;
   std::string shaderColorKey;
-  float alphaFromValue = 255, alphaToValue = 255;
+  float alphaFromValue = 0, alphaToValue = 0;
   rt::AnimationCurve animationAlphaCurve = Ramp();
   float alphaCurrentValue = 0, alphaDiffValue = 0;
   rt::Color currentColorVector;
@@ -215,8 +215,8 @@ struct QMRTTweenEmptyEvent {
   rt::Action<> eventAction;
 };
 
-// Calls each action once, when the progress has passed its percentage, and one at 1 at the end. An action that throws
-// is called again in the next frame.
+// Calls each action once, when the progress has passed its percentage; one at 1 never comes. An action that throws is
+// called again in the next frame.
 class QMRTTweenEmpty : public QMRTTweenBase {
   RT_OBJECT(QMRTTweenEmpty)
   std::vector<QMRTTweenEmptyEvent> targetEventList;  // those still to come

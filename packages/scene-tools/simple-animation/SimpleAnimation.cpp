@@ -147,28 +147,18 @@ void SimpleAnimation::Play(Data data, rt::Action<> onComplete, bool reversePlay)
 void SimpleAnimation::Play(Data data, Options options) {
   Require(options);
   if (!data) return TryInvoke(options->onComplete);
-  if (!(data == _data)) {
-    _isPlaying = false;
-    _currentIndex = 0;
-  }
+  if (options->variables) customVars = *options->variables;
+  if (!(data == _data)) Stop();
   SetData(std::move(data), true);
-  Take(*options);
-  Play(options->onComplete, options->reversePlay);
-}
-
-void SimpleAnimation::Take(const PlayOptions& options) {
-  if (options.variables) {
-    customVars = *options.variables;
-    CombineVariables();
-    ExtractEvents();
+  loop = options->loop.value_or(loop);
+  ignoreTimeScale = options->ignoreTimeScale.value_or(ignoreTimeScale);
+  speedOverride = options->speedOverride.value_or(speedOverride);
+  updateType = options->updateType.value_or(updateType);
+  if (options->keepTransformValue) {
+    keepTransformValue = options->keepTransformValue;
+    if (!_keptTransformValue) KeepTransformValue();
   }
-  loop = options.loop.value_or(loop);
-  ignoreTimeScale = options.ignoreTimeScale.value_or(ignoreTimeScale);
-  speedOverride = options.speedOverride.value_or(speedOverride);
-  updateType = options.updateType.value_or(updateType);
-  if (!options.keepTransformValue) return;
-  keepTransformValue = options.keepTransformValue;
-  if (!_keptTransformValue) KeepTransformValue();
+  Play(options->onComplete, options->reversePlay);
 }
 
 void SimpleAnimation::Play(rt::Action<> onComplete, bool reversePlay) {
@@ -205,7 +195,6 @@ Player SimpleAnimation::Play(rt::Ref<rt::SceneObject> sceneObject, const std::st
   };
   Player chosen = first([&](const Player& player) { return player->GetAnimName() == animationName; });
   if (chosen) {
-    chosen->Take(*options);
     chosen->Play(options->onComplete, options->reversePlay);
   } else {
     chosen = first([](const Player& player) { return !player->lockData; });
@@ -264,8 +253,7 @@ void SimpleAnimation::Stop(bool callCompleteEvent) {
   const Player self(this);
   _isPlaying = false;
   _currentIndex = 0;
-  if (callCompleteEvent) return OnComplete();
-  const rt::Action<> dropped = std::exchange(_simpleComplete, nullptr);  // lets go of those who wait for it
+  if (callCompleteEvent) OnComplete();
 }
 
 void SimpleAnimation::ReStart(bool callCompleteEvent) {
@@ -379,19 +367,14 @@ void SimpleAnimation::Advance(UpdateType phase) {
     ApplyCurrentFrame();
     if (!self || _currentIndex < _data->GetFramesTotal() - 1) continue;
     if (!loop) return Stop(true);
-    // The last frame stands for the first as well.
     _currentIndex = 0;
-    RaiseEvents(GetCurrentFrame(), _events);
   }
 }
 
 void SimpleAnimation::ApplyCurrentFrame() {
   const std::shared_ptr<const CurveMap> curves = _curveCache;
-  ApplyAnimation(GetCurrentFrame(), _data, &_combinedVars, curves.get(), _events);
-}
-
-int SimpleAnimation::GetCurrentFrame() const {
-  return _isReversePlay ? _data->GetFramesTotal() - 1 - _currentIndex : _currentIndex;
+  const int frame = _isReversePlay ? _data->GetFramesTotal() - 1 - _currentIndex : _currentIndex;
+  ApplyAnimation(frame, _data, &_combinedVars, curves.get(), _events);
 }
 
 void SimpleAnimation::ApplyAnimation(int frameIndex, Data data, const Variables* varList, const CurveMap* curveCache,
@@ -400,11 +383,6 @@ void SimpleAnimation::ApplyAnimation(int frameIndex, Data data, const Variables*
   for (size_t i = 0; self && i < data->frames.size(); ++i)
     ApplyTrack(data->frames[i], frameIndex, varList ? *varList : data->varList, curveCache);
   if (self && _keptTransformValue) _way = _keptTransformValue->GetWayTo(GetTransform());
-  RaiseEvents(frameIndex, std::move(events));
-}
-
-void SimpleAnimation::RaiseEvents(int frameIndex, Events events) {
-  const Player self(this);
   for (const auto& [name, frame] : events) {
     if (frame != frameIndex) continue;
     for (const FrameListener& listener : std::vector(FrameEvent)) listener(self, name, frame);

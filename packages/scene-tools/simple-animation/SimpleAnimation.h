@@ -82,8 +82,7 @@ class SimpleAnimation : public rt::Behaviour, public rt::IPointerDownHandler, pu
   void Play(Data data, Options options);
   // Plays the present animation; without one it throws InvalidOperationException.
   void Play(rt::Action<> onComplete = nullptr, bool reversePlay = false);
-  // These end after the callback. They are cancelled when it is dropped: by another play, by Stop, or because the
-  // player is destroyed.
+  // These end after the callback; they are cancelled when another play replaces it or the player is destroyed.
   rt::Task<> PlayAsync(std::string animationName, std::string groupName = {}, rt::Action<> onComplete = nullptr,
                        bool reversePlay = false);
   rt::Task<> PlayAsync(std::string animationName, Options options, std::string animGroupName = {});
@@ -91,8 +90,8 @@ class SimpleAnimation : public rt::Behaviour, public rt::IPointerDownHandler, pu
   rt::Task<> PlayAsync(Data data, Options options);
   rt::Task<> PlayAsync(rt::Action<> onComplete = nullptr, bool reversePlay = false);
 
-  // These start the object's player that has this animation already; else they give it to the first that is not locked,
-  // or to a new one. The object's other players complete. An animation that is not
+  // These start the object's player that has this animation already, with its settings as they are; else they give it
+  // to the first that is not locked, or to a new one. The object's other players complete. An animation that is not
   // found gives none, and no callback.
   static Player Play(rt::Ref<rt::SceneObject> sceneObject, const std::string& animationName,
                      const std::string& groupName = {}, bool reversePlay = false, rt::Action<> onComplete = nullptr);
@@ -105,7 +104,7 @@ class SimpleAnimation : public rt::Behaviour, public rt::IPointerDownHandler, pu
                                     std::string animGroupName = {});
 
   void Pause() { _isPlaying = false; }
-  // Without the completion the callback of the play is dropped.
+  // Without the completion, the callback of the play stays pending.
   void Stop(bool callCompleteEvent = false);
   void ReStart(bool callCompleteEvent = false);
   // Returns false for none. Without `curveCacheQuickGen` the easing is worked out through the queue.
@@ -135,14 +134,10 @@ class SimpleAnimation : public rt::Behaviour, public rt::IPointerDownHandler, pu
   void OnLateFrame() override { Advance(UpdateType::LateStepUpdate); }
 
  private:
-  // Makes what is set there its own; it has an animation by then.
-  void Take(const PlayOptions& options);
   void OnButtonClick() { Trigger(TriggerType::ButtonClick); }
   void Trigger(TriggerType cause);
   void Advance(UpdateType phase);
-  int GetCurrentFrame() const;
   void ApplyCurrentFrame();
-  void RaiseEvents(int frameIndex, Events events);
   void ApplyTrack(const SimpleAnimationFrameList& track, int frame, const Variables& vars, const CurveMap* curves);
   void RequireCurves();
   void CombineVariables();

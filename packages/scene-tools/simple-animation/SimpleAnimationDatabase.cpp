@@ -23,10 +23,6 @@ void LoadIncludeLibrary() {
   SimpleAnimationDatabase::Load(text->GetText(), "__incl__", SimpleAnimationDatabase::LoadStrategy::ClearBeforeLoad);
 }
 
-bool IsSame(const SimpleAnimationData& a, const SimpleAnimationData& b) {
-  return a.guid == b.guid && (a.guid || a.name == b.name);
-}
-
 Group Parse(std::string_view json, const std::string& groupName) {
   const auto root = ::Kestrum::Brio::KSJson::DeserializeSafeMode(json);
   if (!root || !root->IsList() || root->IsDictionary()) {
@@ -48,7 +44,7 @@ void SimpleAnimationDatabase::Load(std::string_view jsonData, const std::string&
   Group& group = _database[groupName];
   if (strategy == LoadStrategy::ClearBeforeLoad) group.clear();
   for (const auto& data : loaded) {
-    const auto stored = std::ranges::find_if(group, [&](const auto& other) { return IsSame(*other, *data); });
+    const auto stored = std::ranges::find_if(group, [&](const auto& other) { return other->guid == data->guid; });
     if (stored == group.end())
       group.push_back(data);
     else if (strategy == LoadStrategy::Override)

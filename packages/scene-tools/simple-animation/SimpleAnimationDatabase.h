@@ -9,7 +9,7 @@ namespace Kestrum::Nimbo::SimpleAnim {
 // "SimpleAnimation/include". For the main thread.
 class SimpleAnimationDatabase {
  public:
-  // What becomes of an animation whose guid the group has already. Without guids the names tell.
+  // What becomes of an animation whose guid the group has already. Two without a guid count as the same.
   enum class LoadStrategy { DontOverride, Override, ClearBeforeLoad };
   RT_NESTED_ENUM(LoadStrategy, DontOverride, Override, ClearBeforeLoad)
 

@@ -13,7 +13,7 @@ void CurveMoveBehaviour::UpdateMidPoint() {
 }
 
 void CurveMoveMixerBehaviour::Blend(CurveMoveBehaviour& behaviour, float progress, float inputWeight) {
-  if (inputWeight != 0 && behaviour.InitStartLocation(*Binding)) behaviour.UpdateMidPoint();
+  behaviour.InitStartLocation(*Binding);
   _positionMixer.BlendBezier(behaviour.GetOrigin(), behaviour.GetMidPoint(), behaviour.GetTarget(), progress,
                              inputWeight);
 }

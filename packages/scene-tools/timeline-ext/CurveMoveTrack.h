@@ -9,7 +9,8 @@ class CurveMoveBehaviour : public SnapshotBehaviour<InformationSave::Position> {
   RT_OBJECT(CurveMoveBehaviour)
   rt::Vector3 GetOrigin() const { return GetStartValue()->position; }
   rt::Vector3 GetTarget() const { return GetEndValue()->position; }
-  // Returns the arc's control point.
+  // Returns the arc's control point. It is placed when the graph starts, so from the stored start even where the clip
+  // takes its start from the object.
   rt::Vector3 GetMidPoint() const { return _midPoint; }
   void UpdateMidPoint();
 

@@ -61,10 +61,8 @@ void RendererShaderMixerBehaviour::SetupFrame() {
 void RendererShaderMixerBehaviour::Blend(RendererShaderBehaviour& behaviour, float progress, float inputWeight) {
   using enum RendererShaderBehaviour::PropertyType;
   if (!_material || behaviour.GetPropertyName().empty()) return;
-  if (inputWeight != 0) {
-    behaviour.InitValue();
-    behaviour.PutTexture();
-  }
+  behaviour.InitValue();
+  if (inputWeight != 0) behaviour.PutTexture();
   const RendererShaderBehaviour::ShaderValue &start = *behaviour.GetStartValue(), &end = *behaviour.GetEndValue();
   Mixers& mixers = _conditions[behaviour.GetPropertyID()];
   switch (behaviour.GetClipPropertyType()) {

@@ -48,8 +48,8 @@ class RendererShaderBehaviour : public TweenBehaviour {
   bool GetUpdateTexture() const { return _updateTexture; }
   const rt::Ref<ShaderValue>& GetStartValue() const { return _startValue; }
   const rt::Ref<ShaderValue>& GetEndValue() const { return _endValue; }
-  // Returns whether the clip has its own start value. If not, it starts from the value that the material has when the
-  // clip first plays.
+  // Returns whether the clip has its own start value. If not, it starts from the value that the material has in the
+  // graph's first frame.
   bool GetUseStartLocation() const { return _useStartLocation; }
   bool GetIsInitStartLocation() const { return _isInitStartLocation; }
   const rt::Ref<rt::Material>& GetCurMaterial() const { return _material; }

@@ -17,18 +17,17 @@ class SnapshotBehaviour : public TweenBehaviour {
   void SetStartValue(rt::Ref<Information> info) { _startValue = std::move(info); }
   const rt::Ref<Information>& GetEndValue() const { return _endValue; }
   void SetEndValue(rt::Ref<Information> info) { _endValue = std::move(info); }
-  // Returns whether the clip has its own start state. If not, it starts from the state that the object has when the
-  // clip first plays.
+  // Returns whether the clip has its own start state. If not, it starts from the state that the object has in the
+  // graph's first frame.
   bool GetUseStartLocation() const { return _useStartLocation; }
   bool GetIsInitStartLocation() const { return _isInitStartLocation; }
   void SetIsInitStartLocation(bool value) { _isInitStartLocation = value; }
 
-  // Takes the start from the bound object, where that is asked for and has not been done. Returns whether it has.
-  bool InitStartLocation(const rt::Component& binding) {
-    if (_useStartLocation || std::exchange(_isInitStartLocation, true)) return false;
+  // Takes the start from the bound object, where that is asked for and has not been done.
+  void InitStartLocation(const rt::Component& binding) {
+    if (_useStartLocation || std::exchange(_isInitStartLocation, true)) return;
     _startValue = rt::New<Information>();
     _startValue->Capture(binding.GetSceneObject());
-    return true;
   }
 
  private:
@@ -96,7 +95,7 @@ class SnapshotMixer : public TweenMixerBehaviour<TBinding, TBehaviour> {
  protected:
   void SetupFrame() override { (std::get<Channels>(_channels).SetupFrame(), ...); }
   void Blend(TBehaviour& behaviour, float progress, float inputWeight) override {
-    if (inputWeight != 0) behaviour.InitStartLocation(*this->Binding);
+    behaviour.InitStartLocation(*this->Binding);
     (std::get<Channels>(_channels).Blend(behaviour, progress, inputWeight), ...);
   }
   void ApplyFrame() override { (std::get<Channels>(_channels).ApplyFrame(*this->Binding), ...); }

@@ -229,6 +229,10 @@ TEST_F(DressUp, ACopyKnowsWhatItWears) {
   EXPECT_EQ(Worn(), "Hair (Hood) (Crown) Vest (Cloth) ");
   role->DestroyAllCloth();
   EXPECT_EQ(Worn(), "Hair Vest ");
+  role->ChangeCloth("crown");
+  role->DestroyAllCloth();
+  role = rt::Copy(role);
+  EXPECT_EQ(Worn(), "Hair (Crown) Vest ") << "it does not wear what was just taken off";
 }
 
 TEST_F(DressUp, WhatIsNotShownHidesNothingAndShowsNothing) {

@@ -186,7 +186,11 @@ TEST_P(Decals, ACopyKeepsItsStickersAndOutlastsItsOriginal) {
   object = copy;
   EXPECT_EQ(Layer().pixels, before.pixels);
   copy->GetComponent<BaseDecalPainter>()->Draw(Vector3{-0.25f, -0.25f, 0}, kOut, kUp);
-  EXPECT_GT(Layer().Count('w'), 32 * 32);
+  const int count = Layer().Count('w');
+  EXPECT_GT(count, 32 * 32);
+  copy->GetComponent<BaseDecalPainter>()->DestroyImmediate();
+  later->GetComponent<BaseDecalPainter>()->Record();
+  EXPECT_EQ(Layer().Count('w'), count) << "stickers stay when their painter goes";
 }
 
 }  // namespace

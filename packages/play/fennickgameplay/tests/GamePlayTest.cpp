@@ -28,7 +28,7 @@ rt::Ref<rt::Mesh> MakeHalves(int subMeshes = 2) {
 TEST_F(GamePlayTest, CombinedMeshesDrawTheSamePictureAsTheirParts) {
   const auto red = MakeMaterial({1, 0, 0, 1}), green = MakeMaterial({0, 1, 0, 1});
   const auto left = AddMesh(MakeHalves(), {}, {-0.75f, 0, 0}), right = AddMesh(MakeHalves(), {}, {0.75f, 0.25f, 0});
-  right->GetTransform()->SetLocalScale({0.5f, 2, 1});
+  right->GetTransform()->SetLocalScale({-0.5f, 2, 1});
   const auto renderer = left->GetComponent<rt::MeshRenderer>();
   for (const auto& object : {left, right}) object->GetComponent<rt::MeshRenderer>()->SetSharedMaterials({red, green});
   const rt::Image apart = Look("apart");

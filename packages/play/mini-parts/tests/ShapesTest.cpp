@@ -1,6 +1,7 @@
 #include "engine/graphics/MeshShapes.h"
 #include "engine/render/LineRenderer.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/scene/content/Copy.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/RectMask.h"
 #include "engine/ui/UIImage.h"
@@ -164,6 +165,12 @@ TEST_F(ShapesTest, ATailIsWithItsObjectAlsoWhenThatAppearsElsewhere) {
   fish->GetTransform()->SetPosition({50, 0, 0});
   fish->SetActive(true);
   for (int frame = 0; frame < 3; ++frame, loop.Step()) EXPECT_NEAR(line->positions.at(2).x, 50, 0.1f) << frame;
+  line = rt::Copy(line);
+  line->GetTransform()->SetPosition({-50, 0, 0});
+  for (int frame = 0; frame < 3; ++frame) {
+    loop.Step();
+    EXPECT_NEAR(line->positions.at(2).x, -50, 0.1f) << "a copy that is then put elsewhere, " << frame;
+  }
 }
 
 TEST_F(ShapesTest, ATailTrailsBehindItsObjectAndFindsItsShapeAgain) {

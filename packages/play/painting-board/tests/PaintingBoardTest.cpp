@@ -190,7 +190,7 @@ TEST_F(PaintingBoardTest, ClearingCleaningAndResizingKeepTheRest) {
   effect->SetBackground(test::MakePlain(1, 1, kBlue));
   EXPECT_EQ(Shown().Count(kBlue), 64 * 128);
   effect->SetEnabled(false);
-  EXPECT_FALSE(image->GetTexture());
+  EXPECT_EQ(Shown().Count(kBlue), 64 * 128) << "the last picture stays";
 }
 
 TEST_F(PaintingBoardTest, ThinPaintKeepsItsColourOverClearBasesAndBackgrounds) {

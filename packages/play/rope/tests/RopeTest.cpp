@@ -2,6 +2,7 @@
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/render/RenderPipeline.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/scene/content/Copy.h"
 #include "play/rope/RopeDrawers.h"
 #include "tests/support/Allocations.h"
 #include "tests/support/ColorPictures.h"
@@ -57,6 +58,25 @@ TEST_F(RopeTest, ComesAlongWhenItsHookIsMovedWhileItIsHidden) {
   rope->GetSceneObject()->SetActive(true);
   for (int frame = 0; frame < 5; ++frame, loop.Step())
     EXPECT_LT(Distance(rope->GetPosition(1), {100, 5 - 39 * 0.12f, 0}), 0.1f) << frame;
+}
+
+TEST_F(RopeTest, HangsStillWhereItIsPutRightAfterItWasMadeCopiedOrShown) {
+  Ref<rt::SceneObject> swing = rope->GetSceneObject();
+  rope->AddAttachPoint({swing->GetTransform()});
+  const auto expectStill = [&](const char* after) {
+    swing->GetTransform()->Translate({20, 0, 0});
+    for (int frame = 0; frame < 60; ++frame) {
+      loop.Step();
+      const Vector3 end = swing->GetComponent<VerletRope>()->GetPosition(1) - swing->GetTransform()->GetPosition();
+      ASSERT_LT(Distance(end, {0, -29 * 0.12f, 0}), 0.2f) << after << " " << frame;
+    }
+  };
+  expectStill("made");
+  swing = rt::Copy(swing);
+  swing->GetComponent<VerletRope>()->GetPosition(1);
+  expectStill("copied");
+  for (const bool isShown : {false, true}) swing->SetActive(isShown);
+  expectStill("shown");
 }
 
 TEST_F(RopeTest, HangsAtItsLengthFollowsItsHookAndFallsWithoutIt) {

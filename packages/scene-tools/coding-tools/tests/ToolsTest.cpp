@@ -125,6 +125,16 @@ TEST_F(ToolsTest, ACopyOfWhatFliesFliesOnBesideIt) {
   loop.Step(0.25);
   EXPECT_LT(Distance(copy->GetTransform()->GetPosition(), thing->GetTransform()->GetPosition()), 1e-4f);
   EXPECT_GT(copy->GetTransform()->GetPosition().x, 2.5f);
+
+  // The next apple hangs on the tree when the first has landed in the basket.
+  Ref<SceneObject> next;
+  const auto grow = [&] {
+    next = rt::Copy(thing);
+    next->GetTransform()->SetPosition({0, 5, 0});
+  };
+  CurveMover::Move(thing, {8, 0, 0}, 0.2f, grow);
+  loop.Pass(0.5);
+  EXPECT_EQ(next->GetTransform()->GetPosition(), (Vector3{0, 5, 0}));
 }
 
 TEST_F(ToolsTest, AMoversCallbackMayBeginTheNextMoveOrFail) {

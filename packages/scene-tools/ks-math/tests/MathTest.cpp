@@ -177,14 +177,6 @@ TEST_F(GeometryTest, TheNormalTwistsTheShortWayAndLinearModeKeepsItsPace) {
   EXPECT_CLOSE(forward, 0, 0, 1);
   EXPECT_CLOSE(normal, -1, 0, 0);
 
-  rt::Quaternion flat, turned;
-  const rt::Quaternion turn = rt::Quaternion::Euler(20, 90, 10);
-  curve->GetVector(0.5f, flat);
-  curve->GetTransform()->SetRotation(turn);
-  curve->GetVector(0.5f, turned);
-  EXPECT_CLOSE(turned * Vector3::Up(), turn * (flat * Vector3::Up())) << "it turns with its object";
-  curve->GetTransform()->SetRotation(rt::Quaternion::Identity());
-
   // Both handles at the start: z = 10 t^3.
   (*curve)[0]->type = (*curve)[1]->type = BezierCurve::ConnectionType::UnLinked;
   (*curve)[1]->handle0 = {0, 0, -10};

@@ -28,9 +28,9 @@ void BaseLogicContainer::OnInitialize(const InitializeContext& ctx, bool onlyEss
 void BaseLogicContainer::OnRelease() { LogicUnitMaster::Unregister(GetLogicUnit(), true); }
 
 void BaseLogicContainer::OnEnabled() {
-  bool goesOn = std::exchange(_isInterrupted, false) && GetLogicUnit()->GetState() == LogicUnitState::Paused;
-  if (playOnEnable || goesOn) Run();
-  _started |= playOnEnable;
+  if (!playOnEnable) return;
+  Run();
+  _started = true;
 }
 
 void BaseLogicContainer::OnStarted() {
@@ -38,8 +38,6 @@ void BaseLogicContainer::OnStarted() {
 }
 
 void BaseLogicContainer::OnDisabled() {
-  rt::Ref<IBasicLogicUnit> unit = GetLogicUnit();
-  _isInterrupted = unit && unit->GetState() == LogicUnitState::Running;
   if (pauseOnDisable) Pause();
   // What the script moves may be gone when both are destroyed. A stop may lead the time to the start without the clips,
   // which would then not be put back any more.

@@ -14,8 +14,7 @@
 //           - !Kestrum.Hall.IN_Swing
 namespace Quillfox {
 
-// Hosts a unit that is authored inside the component, and plays it as the component is enabled and disabled. A run that
-// the disabling has paused goes on with the next enabling, whoever began it.
+// Hosts a unit that is authored inside the component, and plays it as the component is enabled and disabled.
 class BaseLogicContainer : public ErrorCollectorOwner, public virtual ILogicUnitContainer {
   RT_OBJECT(BaseLogicContainer)
   bool playOnEnable = true;
@@ -48,7 +47,6 @@ class BaseLogicContainer : public ErrorCollectorOwner, public virtual ILogicUnit
   rt::Ref<IBasicLogicUnit> GetUnitOrComplain() const;
 
   bool _started = false;
-  bool _isInterrupted = false;  // by the disabling, in the middle of a run
 };
 
 // A container of a unit of class T, with hooks around its creation and its start.

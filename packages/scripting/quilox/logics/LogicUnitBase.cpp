@@ -135,12 +135,7 @@ inline void LogicUnitBase::TickOnce(const TimeSession& session) {
 void LogicUnitBase::NoteTickMemory(TickMemory& memory) const { memory.Add(*this, _state, _isTicking); }
 
 void LogicUnitBase::EndPass(bool loop, bool evaluateNow) {
-  // What is missing may come a little later, but one whose target has gone for good would report it in each frame.
-  constexpr int kMostBrokenPasses = 30;
-  const bool isBroken = _state == ErrorEncountered;
-  _brokenPasses = isBroken ? _brokenPasses + 1 : 0;
-  const bool goesOn = _state == Running || (isBroken && _brokenPasses <= kMostBrokenPasses);
-  if (loop && !goesOn) return;
+  if (loop && _state != Running && _state != ErrorEncountered) return;
   Stop();
   if (loop) Start(evaluateNow);
 }

@@ -75,8 +75,8 @@ class LogicUnitBase : public PossibleErrorSource<LogicUnitError>, public virtual
   // Returns how often it was started afresh. A tick that finds the number changed was overtaken by a new run.
   uint32_t GetRunCount() const { return _runCount; }
   // Stops a unit whose instructions are over and, for a loop, runs it again: with its first evaluation now, or in the
-  // next tick. A loop that one of those instructions has stopped or paused stays so, and one that meets an error in
-  // pass after pass gives up until somebody runs it.
+  // next tick. A loop that one of those instructions has stopped or paused stays so. One that has met an error goes on, for
+  // what it misses may come later.
   void EndPass(bool loop, bool evaluateNow);
 
   bool _useRandomId = true;
@@ -93,7 +93,6 @@ class LogicUnitBase : public PossibleErrorSource<LogicUnitError>, public virtual
   LogicUnitState _state = LogicUnitState::Created;
   LogicUnitTickMode _tickMode = LogicUnitTickMode::PerFrame;
   uint32_t _runCount = 0;
-  int _brokenPasses = 0;  // in a row
   bool _isTicking = false;
   bool _isStartedAnew = false;  // inside the tick under way, so that its first evaluation comes after that
   bool _initialized = false;

@@ -1,7 +1,6 @@
 #include "scripting/quilox/variables/VariableReferenceBase.h"
 
 #include "engine/core/Describe.h"
-#include "scripting/quilox/core/DLog.h"
 #include "scripting/quilox/core/TickMemory.h"
 #include "scripting/quilox/variables/List.h"
 
@@ -11,26 +10,6 @@ RT_CLASS(IReferenceType, RT_BASES(IRequireInitialize), RT_MARK(rt::Serializable)
 RT_CLASS(VariableReferenceBase,
          RT_BASES(PossibleErrorSource<VarRefError>, IRequireInitialize, IVariableReference, rt::ISaveCallbacks),
          RT_MARK(rt::Serializable), RT_FIELD(_referenceType).Hidden().With(rt::ByReference));
-
-namespace {
-
-// A variable whose events are being raised, for as long as that takes.
-struct Telling {
-  explicit Telling(const VariableReferenceBase& variable) : variable(&variable) { innermost = this; }
-  ~Telling() { innermost = outer; }
-  static Telling* Find(const VariableReferenceBase& variable) {
-    Telling* each = innermost;
-    while (each && each->variable != &variable) each = each->outer;
-    return each;
-  }
-
-  static inline Telling* innermost = nullptr;
-  Telling* const outer = innermost;
-  const VariableReferenceBase* const variable;
-  bool hasChanged = true;
-};
-
-}  // namespace
 
 void IReferenceType::AddOnValueChanged(rt::Action<> listener) {
   if (!_onValueChanged) _onValueChanged = std::make_unique<rt::Event<>>();
@@ -105,21 +84,9 @@ rt::Ref<Plainkit::SimpleEvent> VariableReferenceBase::GetOnValueChanged() {
   return _onValueChanged;
 }
 
-// The events ignore a trigger inside their own, so that what a listener changes is told when all have heard the first
-// value. Else those before it would keep a value that is out of date.
 void VariableReferenceBase::RefTypeOnValueChanged() {
-  constexpr int kMostInARow = 255;
-  if (Telling* outer = Telling::Find(*this)) {
-    outer->hasChanged = true;
-    return;
-  }
-  rt::Ref self(this);
-  Telling telling(*this);
-  for (int i = 0; i < kMostInARow && std::exchange(telling.hasChanged, false); ++i) {
-    if (_onValueChanged) _onValueChanged->Trigger();
-    if (_raiseTypedEvent) _raiseTypedEvent(*this);
-  }
-  if (telling.hasChanged) DLog::LogError("the listeners of the variable \"" + _name + "\" change it without end");
+  if (_onValueChanged) _onValueChanged->Trigger();
+  if (_raiseTypedEvent) _raiseTypedEvent(*this);
 }
 
 rt::Box VariableReferenceBase::GetRawValue() {

@@ -12,34 +12,30 @@ RT_CLASS(IN_ListForeachLoop, RT_BASES(BasicLoopInstruction), BY_REFERENCE(list),
 
 namespace {
 
-rt::Ref<rt::Object> CopyOf(rt::Object& original, rt::Object* last);
+rt::Ref<rt::Object> CopyOf(rt::Object& original);
 
-// Replaces the time lines, clips and instructions in a field by copies, and a motion's trace by that in the same field
-// of the last copy.
-void CopyParts(const rt::Type& type, void* field, void* last) {
+// Replaces the time lines, clips and instructions in a field by copies. A motion's trace is of its own runs alone.
+void CopyParts(const rt::Type& type, void* field) {
   const rt::ContainerOps& ops = type.GetContainer();
   if (type.GetKind() == rt::Kind::List) {
-    for (size_t i = 0; i < ops.size(field); ++i)
-      CopyParts(ops.element(), ops.at(field, i), last && i < ops.size(last) ? ops.at(last, i) : nullptr);
+    for (size_t i = 0; i < ops.size(field); ++i) CopyParts(ops.element(), ops.at(field, i));
   } else if (type.GetKind() == rt::Kind::Ref) {
-    rt::Ref<rt::Object> part = ops.get(field), ofLast = last ? ops.get(last) : nullptr;
-    if (&ops.element() == &RunTrace::StaticType()) ops.set(field, ofLast.Get());
+    rt::Ref<rt::Object> part = ops.get(field);
+    if (rt::Is<RunTrace>(part)) ops.set(field, nullptr);
     if (rt::Is<InstructionStackCore>(part) || rt::Is<InstructionStackClip>(part) || rt::Is<Instruction>(part))
-      ops.set(field, CopyOf(*part, ofLast.Get()).Get());
+      ops.set(field, CopyOf(*part).Get());
   }
 }
 
-// Returns a copy that shares its variables with the original, as the author's other instructions do. `last` is the one
-// that it stands in for, if there was one.
-rt::Ref<rt::Object> CopyOf(rt::Object& original, rt::Object* last) {
-  if (last && &last->GetType() != &original.GetType()) last = nullptr;
+// Returns a copy that shares its variables with the original, as the author's other instructions do.
+rt::Ref<rt::Object> CopyOf(rt::Object& original) {
   rt::Ref<rt::Object> copy = original.GetType().Make();
   for (const rt::Type::Ancestor& ancestor : original.GetType().GetAncestors()) {
     for (const rt::Member& field : ancestor.type->GetOwnMembers()) {
       if (field.kind != rt::MemberKind::Field) continue;
       void* target = field.AddressIn(rt::Type::Cast(copy.Get(), *ancestor.type));
       field.GetType().GetOps().assign(target, field.AddressIn(rt::Type::Cast(&original, *ancestor.type)));
-      CopyParts(field.GetType(), target, last ? field.AddressIn(rt::Type::Cast(last, *ancestor.type)) : nullptr);
+      CopyParts(field.GetType(), target);
     }
   }
   return copy;
@@ -55,11 +51,8 @@ EvalResult BasicLoopInstruction::OnEvaluate(const TimeSession& time) {
 
 void IN_ListForeachLoop::BeforeReInitialize(ReInitializeOptions options) {
   BasicLoopInstruction::BeforeReInitialize(options);
-  // The script may have changed the clips.
-  for (size_t i = 0; i < _copies.size(); ++i) {
-    item->SetRawValue(_owners[i + 1]);
-    _copies[i] = MakeCopy(_copies[i]);
-  }
+  _copies.clear();
+  _owners.clear();
 }
 
 void IN_ListForeachLoop::OnBegin() {
@@ -71,8 +64,8 @@ void IN_ListForeachLoop::OnBegin() {
   BasicLoopInstruction::OnBegin();
 }
 
-rt::Ref<InstructionStackCore> IN_ListForeachLoop::MakeCopy(const rt::Ref<InstructionStackCore>& last) {
-  auto copy = rt::Cast<InstructionStackCore>(CopyOf(*_core, last.Get()));
+rt::Ref<InstructionStackCore> IN_ListForeachLoop::MakeCopy() {
+  auto copy = rt::Cast<InstructionStackCore>(CopyOf(*_core));
   rt::Ref<IBasicLogicUnit> unit = GetRootLogicUnit();
   copy->Initialize(unit, {unit ? unit->GetRootObject() : nullptr, GetErrorCollector()}, false);
   copy->Run();
@@ -88,7 +81,7 @@ void IN_ListForeachLoop::ArrangeClips(UntypedList& items) {
     while (at < _owners.size() && !Fields::SameRawValue(_owners[at], wanted)) ++at;
     if (at == _owners.size()) {
       item->SetRawValue(wanted);
-      if (at > 0) _copies.push_back(MakeCopy(nullptr));
+      if (at > 0) _copies.push_back(MakeCopy());
       _owners.push_back(wanted);
     }
     if (at == size_t(i)) continue;

@@ -32,8 +32,7 @@ class IN_ListForeachLoop : public BasicLoopInstruction {
   bool PlayTo(float fullTime) override;
 
  private:
-  // `last` is the copy that this one replaces, or none.
-  rt::Ref<InstructionStackCore> MakeCopy(const rt::Ref<InstructionStackCore>& last);
+  rt::Ref<InstructionStackCore> MakeCopy();
   void ArrangeClips(UntypedList& items);
   const rt::Ref<InstructionStackCore>& GetLine(size_t index) const { return index == 0 ? _core : _copies[index - 1]; }
 

@@ -29,15 +29,6 @@ float PositionAt(double time, double start, float length) {
 // Whether the goto that is under way leads back in time. A line within it cannot tell that by its own way: while it is
 // played backwards, its time goes the other way round.
 bool isGoingBack = false;
-// The unit whose time line goes back and forth. It may start other units on its way, which do not.
-const rt::Object* leadingBack = nullptr;
-
-template <class T>
-struct Restored {
-  T& place;
-  T before = place;
-  ~Restored() { place = before; }
-};
 
 // Tells on which side of an instant a time is: -1 before it, 0 at it and 1 behind it.
 int SideOf(double time, double instant) {
@@ -49,10 +40,6 @@ int SideOf(double time, double instant) {
 float InstructionStackClip::GetLength() const {
   auto timed = rt::Cast<ITimebasedInstruction>(instruction);
   return timed ? timed->GetDuration() : 0;
-}
-
-bool InstructionStackCore::LeadsBack(const rt::Ref<IBasicLogicUnit>& unit) {
-  return leadingBack && leadingBack == unit.GetObject();
 }
 
 template <class F>
@@ -165,7 +152,10 @@ void InstructionStackCore::Stop(StopPolicy policy, float time) {
 }
 
 void InstructionStackCore::Goto(float fullTime, bool retrospect) {
-  Restored<bool> restored{isGoingBack};
+  struct Restore {
+    bool before = isGoingBack;
+    ~Restore() { isGoingBack = before; }
+  } restore;
   isGoingBack = fullTime < _currentFullTime;
   FullProcessClips(fullTime, retrospect, true);
 }
@@ -208,8 +198,6 @@ InstructionStackCore::Place InstructionStackCore::Locate(double fullTime) const 
 
 void InstructionStackCore::MoveThroughPasses(double fullTime, const Move& move) {
   const int passes = CountPasses() < 0 ? INT32_MAX : CountPasses();
-  Restored<const rt::Object*> restored{leadingBack};
-  if (Alternates() && (CountPasses() < 0 || passes % 2 == 0)) leadingBack = _parent.Lock().GetObject();
   // Behind the last pass nothing is played.
   auto bounded = [&](Place place) { return place.pass < passes ? place : Place{passes, 0}; };
   const double length = duration;
@@ -245,7 +233,10 @@ void InstructionStackCore::Replay(Place to, bool isForward, Move move) {
   isGoingBack = true;
 }
 
-bool InstructionStackCore::IsReversed(int pass) const { return reversePlay != (Alternates() && pass % 2 != 0); }
+bool InstructionStackCore::IsReversed(int pass) const {
+  bool alternates = loopMode == LoopMode::PingPong || loopMode == LoopMode::PingPongEdge;
+  return reversePlay != (alternates && pass % 2 != 0);
+}
 
 void InstructionStackCore::ProcessPass(int pass, double from, double to, const Move& move) {
   bool isFirst = pass == (to < from ? CountPasses() - 1 : 0);

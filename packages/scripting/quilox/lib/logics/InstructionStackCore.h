@@ -77,8 +77,6 @@ class InstructionStackCore : public rt::Object {
   void SetCurrentLoopCount(int value) { _currentLoopCount = value; }
   // Returns the value of `loops`, or 1 when that is not valid.
   int GetLoops() const { return loops->GetIsValid() ? loops->GetValue() : 1; }
-  // Tells whether a time line of that unit is being played that goes back and forth, and ends where it has begun.
-  static bool LeadsBack(const rt::Ref<IBasicLogicUnit>& unit);
   // Tells whether all passes are over. Time does not pass on a time line without clips, so it has none to wait for.
   bool IsOver() const;
 
@@ -127,7 +125,6 @@ class InstructionStackCore : public rt::Object {
   float FindStartTime(size_t index, float runningEnd, float previousStart) const;
   void SetDuration(float value);
   int CountPasses() const;
-  bool Alternates() const { return loopMode == LoopMode::PingPong || loopMode == LoopMode::PingPongEdge; }
   bool IsReversed(int pass) const;
   Place Locate(double fullTime) const;
   void MoveThroughPasses(double fullTime, const Move& move);

@@ -50,7 +50,9 @@ class StackLogicUnit : public LogicUnitBase, public IDrawGizmosSelected, public 
   void OnRun() override;
   void OnStop() override { _core->Stop(_core->stopPolicy, GetStopTime()); }
   void OnTick(const TimeSession& session) override;
-  void OnDispose() override { rt::Ref(_core)->Dispose(); }
+  // Lets go of the instructions, which may refer to the component that owns the unit, but does not dispose them: a sound
+  // that one of them is loading is still played.
+  void OnDispose() override { _core->clips.clear(); }
 
  private:
   rt::Ref<InstructionStackCore> _core = rt::New<InstructionStackCore>();

@@ -17,12 +17,6 @@ RT_CLASS(IN_MotionArcTraveler, RT_BASES(IN_MotionBase), RT_FIELD(obj).Formerly("
 RT_CLASS(ArcTraveler, RT_BASES(NonStandardLogicUnitContainer), RT_FIELD(_logic).Hidden().With(rt::Serialized),
          RT_FIELD(arcTraveler), RT_FIELD(playOnStart));
 
-namespace {
-
-Channels ToChannels(rt::Vector3 v) { return {v.x, v.y, v.z}; }
-
-}  // namespace
-
 rt::Vector3 IN_MotionTransformParabolaMove::BezierCurve(rt::Vector3 start, rt::Vector3 mid, rt::Vector3 end, float t) {
   return start * ((1 - t) * (1 - t)) + mid * (2 * (1 - t) * t) + end * (t * t);
 }
@@ -46,11 +40,9 @@ void IN_MotionTransformParabolaMove::InitValues() {
 }
 
 void IN_MotionTransformParabolaMove::InitFromTos() {
-  BeginTrace(false);
-  auto [x, y, z, _] = Undisturbed(ToChannels(method == Method::To ? GetPosition(*RequireTransform(transform), space)
-                                                                  : GetVectorValue(from, fromTransform)));
-  _originPos = {x, y, z};
-  if (method == Method::To) _originPos = Capture(_cachedOriginPos, _originPos, updateInitValueEverytime);
+  if (method == Method::To)
+    _originPos = Capture(_cachedOriginPos, GetPosition(*RequireTransform(transform), space), updateInitValueEverytime);
+  if (method == Method::FromTo) _originPos = GetVectorValue(from, fromTransform);
   _targetPos = GetVectorValue(to, toTransform);
 }
 
@@ -60,9 +52,8 @@ void IN_MotionTransformParabolaMove::UpdateMidPoint() {
 }
 
 void IN_MotionTransformParabolaMove::DoGoto(float normalizedTime) {
-  rt::Vector3 place = BezierCurve(_originPos, _midPoint, _targetPos, Eased(ease, normalizedTime));
-  SetPosition(*RequireTransform(transform), space, place);
-  NoteStep(ToChannels(_originPos), ToChannels(place));
+  SetPosition(*RequireTransform(transform), space,
+              BezierCurve(_originPos, _midPoint, _targetPos, Eased(ease, normalizedTime)));
 }
 
 IN_MotionArcTraveler::IN_MotionArcTraveler() {

@@ -2,7 +2,6 @@
 
 #include "engine/core/Describe.h"
 #include "scripting/quilox/core/InitializeFields.h"
-#include "scripting/quilox/lib/logics/InstructionStackCore.h"
 #include "scripting/quilox/lib/motions/internal/MotionValues.h"
 
 namespace Quillfox::Lib {
@@ -96,13 +95,9 @@ EvalResult IN_MotionBase::Continue(float currentTime) {
   return result;
 }
 
-void IN_MotionBase::BeginTrace(bool leadsBack) {
-  _endsOnTheWay = _isLedBack || InstructionStackCore::LeadsBack(GetRootLogicUnit());
-  _leadsBack = leadsBack || _endsOnTheWay;
-}
-
 void IN_MotionBase::NoteStep(const Channels& start, const Channels& written) {
-  if (_leadsBack && !HasFailed()) _trace->Note(start, written, !_endsOnTheWay && IsEndOfMotion());
+  // Where its owner leads it back, the end of this motion is only the farthest point.
+  if (_leadsBack && !HasFailed()) _trace->Note(start, written, !_isLedBack && IsEndOfMotion());
 }
 
 float IN_MotionBase::GetValue(float value, bool animate, const rt::Ref<EaseEvalRef>& evaluator, float normalizedTime,

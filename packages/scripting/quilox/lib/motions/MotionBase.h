@@ -158,7 +158,7 @@ class IN_MotionBase : public Motion<BasicInstruction> {
 
   using Channels = RunTrace::Channels;
   // Begins a run. `leadsBack` tells whether it comes back to its start by itself.
-  void BeginTrace(bool leadsBack);
+  void BeginTrace(bool leadsBack) { _leadsBack = leadsBack || _isLedBack; }
   // Returns the start value that the variable's present value stands for.
   Channels Undisturbed(const Channels& present) const { return _leadsBack ? _trace->Undo(present) : present; }
   void NoteStep(const Channels& start, const Channels& written);
@@ -167,7 +167,6 @@ class IN_MotionBase : public Motion<BasicInstruction> {
   friend class IN_MotionBaseComposite;
 
   bool _isLedBack = false, _leadsBack = false;
-  bool _endsOnTheWay = false;  // its end is only the farthest point of what its owner does
 };
 
 // Does nothing for its duration.

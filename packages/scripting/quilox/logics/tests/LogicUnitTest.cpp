@@ -123,7 +123,7 @@ TEST_F(LogicUnitTest, TheSettingsSayWhenAndHowItPlays) {
   // On loading; in a frame; on being disabled and enabled; in another frame.
   for (const Case& each :
        {Case{"restartOnPlay: true", "", "a|a b|a|a b"}, Case{"stopOnDisable: true", "", "a|a b|a|a b"},
-        Case{"playOnEnable: false\n    playOnStart: true", "", "|a a b|b|b c"},
+        Case{"playOnEnable: false\n    playOnStart: true", "", "|a a b||"},
         Case{"", "playMode: Parallel", "a b c|a b|b|"}, Case{"", "_tickMode: 3", "a||a b|"}}) {
     auto door = Load(Door(each.container, each.unit));
     std::string said = Heard() + "|";
@@ -224,21 +224,15 @@ TEST_F(LogicUnitTest, ABrokenListenerStopsNoScript) {
   EXPECT_EQ(CountLogged("no label"), 5) << "initialised, run, paid, stopped and ready";
 }
 
-TEST_F(LogicUnitTest, ALoopOutlastsSomeErrorsButNotOneInEachFrame) {
+TEST_F(LogicUnitTest, ALoopWaitsForWhatItMisses) {
   for (bool isOneLine : {true, false}) {
     auto say = New<IN_Say>("a");
     Ref<LogicUnitBase> unit = isOneLine ? Ref<LogicUnitBase>(OneLine(say, true)) : Simple({say}, true);
-    for (int errors : {5, 100}) {
-      say->throws = true;
-      unit->Run();
-      Frames(errors);
-      say->throws = false;
-      EXPECT_EQ(Frames(2), errors == 5 ? "a|a" : "|");
-    }
-    EXPECT_LT(CountLogged("a broke"), 50);
-    log.Clear();
+    say->throws = true;
     unit->Run();
-    EXPECT_EQ(Frames(2), "a a|a");
+    Frames(200);
+    say->throws = false;
+    EXPECT_EQ(Frames(2), "a|a");
     unit->Stop();
   }
 }

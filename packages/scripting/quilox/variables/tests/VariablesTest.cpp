@@ -124,15 +124,12 @@ TEST_F(Variables, ChangesRaiseBothEventsAfterAFirstFullInitialisation) {
   variable->SetValue(3);
   EXPECT_EQ(heard.back(), "3");
 
-  // What a listener corrects reaches those before it as well.
+  // A listener that takes the value back does not hear of that: it would else give a present twice.
   heard.clear();
-  auto score = listen(Initialized(VRef::Basic::Float(0)));
-  score->GetOnValueChanged()->AddListener([&](float value) { score->SetValue(std::min(value, 10.f)); });
-  score->SetValue(12);
-  EXPECT_EQ(heard, (Lines{"untyped", "12", "untyped", "10"}));
-  score->GetOnValueChanged()->AddListener([&](float value) { score->SetValue(value - 1); });
-  score->SetValue(5);
-  EXPECT_LT(heard.size(), 1000u);
+  auto presents = listen(Initialized(VRef::Basic::Float(0)));
+  presents->GetOnValueChanged()->AddListener([&](float) { presents->SetValue(0); });
+  presents->SetValue(1);
+  EXPECT_EQ(heard, (Lines{"untyped", "1", "untyped"}));
 
   auto counter = Initialized(VRef::Basic::Int(0));
   int64_t before = test_support::CountAllocations();

@@ -333,9 +333,6 @@ TEST_F(Scripts, EachThingOfALoopHopsInItsOwnPlaceWhateverHasLeftTheList) {
     change(*things);
     std::vector<rt::Vector3> before, after;
     for (const auto& thing : things->ToVector()) before.push_back(thing->GetPosition());
-    // They are under way when the script is made ready anew.
-    Step(loopOfHops, 0.3f);
-    loopOfHops->ReInitialize({});
     while (Step(loopOfHops, 0.3f).starts_with("Running")) {
     }
     for (const auto& thing : things->ToVector()) after.push_back(thing->GetPosition());
@@ -360,6 +357,19 @@ TEST_F(Scripts, AScriptThatDrivesItsOwnUnitGoesWithItsObject) {
     EXPECT_FALSE(script.IsAlive()) << start;
   }
   EXPECT_EQ(Problems(), "");
+}
+
+TEST_F(Scripts, ABubbleIsHeardToPopWhenItIsGone) {
+  auto bubble = LoadScript(R"(object bubble
+  Transform
+  Quillfox.Lib.StackLogicContainer
+    _source:
+      _core:
+        clips: [{instruction: !Quillfox.Lib.Audio.IN_PlayAudio {audioKey: <String "500"> isAsync: <Bool true>}}]
+)");
+  rt::DestroyImmediate(bubble);
+  loop.Step(0.01);
+  EXPECT_TRUE(channel->GetInfo("500"));
 }
 
 TEST_F(Scripts, UnitsAreDrivenByTheirState) {

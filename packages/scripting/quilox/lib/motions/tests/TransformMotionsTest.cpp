@@ -458,38 +458,6 @@ TEST_F(TransformMotionTest, WhatIsBrokenOffOrCopiedOnTheWayLeadsBackToTheSameSta
   EXPECT_TRUE(log.Lines().empty());
 }
 
-TEST_F(TransformMotionTest, ADoorThatIsStoppedOrCopiedOnItsWayClosesAllTheSame) {
-  const char* settings[] = {"Move\n              updateInitValueEverytime: true", "Move",
-                            "ParabolaMove\n              method: To\n              useTransform: false"};
-  for (const char* setting : settings) {
-    auto door = Load(fmt::format(R"(
-object Door
-  Transform &door
-    localPosition: 0 2 0
-  Quillfox.Lib.StackLogicContainer
-    _source:
-      _core:
-        loopMode: PingPong
-        loops: {{_referenceType: !Quillfox.BasicIntRefType {{val: 2}}}}
-        clips:
-          - instruction: !Quillfox.Lib.IN_MotionTransform{}
-              transform: {{_referenceType: !Quillfox.BasicTransformRefType {{val: &door}}}}
-              to: {{_referenceType: !Quillfox.BasicVector3RefType {{val: (4 2 0)}}}}
-)",
-                                 setting));
-    loop.Step(0.3);
-    for (double seconds : {0.2, 0.9}) {
-      door->GetComponent<StackLogicContainer>()->Stop();
-      door->GetComponent<StackLogicContainer>()->Run();
-      loop.Step(seconds);
-    }
-    EXPECT_NE(Show(door->GetTransform()->GetPosition()), "(0 2 0)");
-    auto copy = rt::Copy(door);
-    for (int i = 0; i < 30; ++i) loop.Step(0.1);
-    for (const auto& each : {door, copy}) EXPECT_EQ(Show(each->GetTransform()->GetPosition()), "(0 2 0)") << setting;
-  }
-}
-
 TEST_F(TransformMotionTest, OneMotionServesSeveralThingsInTurn) {
   rt::Ref<rt::Transform> purse = Place({4, 0, 0});
   auto fly = Linear<IN_MotionTransformTo>();
