@@ -53,7 +53,7 @@ void ScrollView::FollowSize() {
   const Vector2 last = std::exchange(_hidden, hidden).value_or(hidden);
   auto limit = [](bool isFree, float at, float range, float lastRange) {
     constexpr float kRounding = 0.01f;
-    if (!isFree || !(range < lastRange - kRounding)) return 0.0f;
+    if (!isFree || !(std::abs(range - lastRange) > kRounding)) return 0.0f;
     return at - std::clamp(at, std::min(range, 0.0f), std::max(range, 0.0f));
   };
   Shift({limit(horizontal, before.x, hidden.x, last.x), limit(vertical, before.y, hidden.y, last.y)});

@@ -47,7 +47,7 @@ class ScrollView : public Behaviour,
   // Moves the content along the allowed axes, as far as its edges let it.
   void Push(Vector2 way);
   void Shift(Vector2 way);
-  // Content that has shrunk, or whose view has grown, comes back to the edges.
+  // When the content or its view has another size than before, no gap stays between their edges.
   void FollowSize();
 
   std::optional<int> _finger;

@@ -13,6 +13,7 @@
 #include "engine/ui/Gui.h"
 #include "engine/ui/Text.h"
 #include "foundation/plainkit/Logger.h"
+#include "foundation/union/StartupState.h"
 #include "rendering/performance-control/PerformanceController.h"
 #include "services/ads/Ads.h"
 #include "services/zqv/dl/DL.h"
@@ -229,6 +230,9 @@ TEST_F(DebugAidsTest, LoggersKeepTheirLevelsUntilAFileSaysOtherwise) {
   EXPECT_EQ(restart(), LogLevel::Info);
   rt::Preferences::SetString("PlainkitLogSettings", "{torn");
   EXPECT_EQ(restart(), LogLevel::Info);
+  PlainkitLogSettings::SetGlobalEnabled(false);
+  Kestrum::Zaziv::StartupState::ForgetGame();  // the next game starts
+  EXPECT_FALSE(LoggerMan::GetGlobalEnabled());
 }
 
 TEST_F(DebugAidsTest, ATestProgramRewritesTheVersion) {

@@ -50,6 +50,18 @@ TEST_F(ScrollViewTest, AListThatShrinksStaysInView) {
   }
 }
 
+TEST_F(ScrollViewTest, AListThatGrowsFromItsMiddleLeavesNoGap) {
+  auto view = Add<ScrollView>("view", {0, 0, 100, 100});
+  view->content = AddImage("list", {0, 0, 100, 40}, Color::White(), view->GetTransform())->GetRectTransform();
+  view->content->SetPivot({0, 0.5f});
+  view->content->SetAnchoredPosition({0, 80});
+  loop.Step();
+  EXPECT_EQ(view->content->GetAnchoredPosition(), (Vector2{0, 80}));
+  view->content->SetSizeDelta({100, 120});
+  loop.Step();
+  EXPECT_EQ(view->content->GetAnchoredPosition(), (Vector2{0, 60}));
+}
+
 TEST_F(ScrollViewTest, AListThatHasJustGrownScrollsToItsNewEnd) {
   auto view = Add<ScrollView>("view", {0, 0, 100, 100});
   auto list = Add<StackLayout>("list", {0, 0, 100, 100}, view->GetTransform());

@@ -11,6 +11,7 @@
 #include "foundation/core3d/helpers/DebugConsoleHelper.h"
 #include "foundation/plainkit/JsonWrappers.h"
 #include "foundation/plainkit/Logger.h"
+#include "foundation/union/StartupState.h"
 #include "services/zqv/cheat/Cheat.h"
 
 namespace App::Main {
@@ -104,6 +105,8 @@ bool Settings::GetGlobalEnabled() { return LoggerMan::GetGlobalEnabled(); }
 void Settings::SetGlobalEnabled(bool value) {
   if (value == GetGlobalEnabled()) return;
   LoggerMan::SetGlobalEnabled(_data.globalEnabled = value);
+  // The next game would find it as it was at the app's start.
+  Kestrum::Zaziv::StartupState::Keep(&LoggerMan::GetGlobalEnabled, &LoggerMan::SetGlobalEnabled);
   SaveData();
 }
 

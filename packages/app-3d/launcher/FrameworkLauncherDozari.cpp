@@ -43,11 +43,10 @@ rt::Task<> FrameworkLauncherDozari::LoadGameAsync(NativeMessage, rt::CancelToken
 rt::Task<> FrameworkLauncherDozari::ExitGameAsync(NativeMessage) {
   // A start-up that still runs ends with its present section. It must not run on into that of the next game, unless it
   // waits for resident code that never gets ready.
-  const auto isPatient = [start = rt::Time::GetRealTime()] { return rt::Time::GetRealTime() - start < 5; };
-  while (!_startup.IsCompleted() && isPatient()) co_await rt::NextFrame();
+  const double deadline = rt::Time::GetRealTime() + SubApp::kEndingTime;
+  while (!_startup.IsCompleted() && rt::Time::GetRealTime() < deadline) co_await rt::NextFrame();
   // The same holds for a game that is just starting: its scene or code would come when all has been cleared away.
-  for (SubApp::CancelStarts(); SubApp::IsAnyStartGoingOn() && isPatient();) co_await rt::NextFrame();
-  SubApp::ForgetStarts();
+  co_await SubApp::EndStarts(deadline);
   if (!SubAppSystem::IsCurrentValid()) {
     DidavUrezi::SendGameState3D("50.030.0400 ExitGame -1");
     // The services stay until the next game comes, and that may be another child's.

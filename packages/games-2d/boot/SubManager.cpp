@@ -25,7 +25,7 @@
 #include "services-2d/prefs/Preferences.h"
 #include "services-2d/sub-app-launch/SubAppSystem.h"
 
-RT_CLASS(Kestrum::App::SubManager, RT_METHOD(GetInstance), RT_STATIC_FIELD(hasStart), RT_STATIC_FIELD(titleAudioPath),
+RT_CLASS(Kestrum::App::SubManager, RT_METHOD(GetInstance), RT_PROPERTY(hasStart), RT_PROPERTY(titleAudioPath),
          RT_FIELD(curSubName), RT_FIELD(title), RT_FIELD(titleImagePath), RT_FIELD(language), RT_FIELD(endReward),
          RT_FIELD(hasClickSkipButton), RT_FIELD(loadGameParams), RT_FIELD(courseIndex), RT_PROPERTY(IsAllowExit),
          RT_METHOD(noticeStartGame), RT_METHOD(clickSceneBack), RT_METHOD(gameExit), RT_METHOD(gamePause),

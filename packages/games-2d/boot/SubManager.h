@@ -54,6 +54,11 @@ class SubManager : public Framework::Base::Singleton::Singleton<SubManager>, pub
   void reset();
   bool GetIsAllowExit() const;
   void SetIsAllowExit(bool value);
+  // What lower packages read of the launch, for scripts.
+  const std::string& GettitleAudioPath() const { return titleAudioPath; }
+  void SettitleAudioPath(const std::string& value) { titleAudioPath = value; }
+  bool GethasStart() const { return hasStart; }
+  void SethasStart(bool value) { hasStart = value; }
 
   // ---- For the other managers
 

@@ -74,7 +74,8 @@ void EffectRipple::SetAnchor(float x, float y) {
 
 void EffectRipple::SetRippleStrength(float strength) {
   rippleStrength = strength;
-  m_rippleStrength = 0.5f - 0.5f / strength;
+  // With less than 1 the water would never come to rest.
+  m_rippleStrength = strength > 1 ? 0.5f - 0.5f / strength : 0;
 }
 
 void EffectRipple::DoTouch(float strength, float radius) { DoTouch(rt::Input::GetMousePosition(), strength, radius); }

@@ -18,7 +18,7 @@ class EffectRipple : public rt::Behaviour {
   // None is ignored once a picture is shown.
   void SetTexture(const rt::Ref<rt::Texture>& value);
   void SetAnchor(float x, float y);
-  // The higher, the longer ripples last.
+  // The higher, the longer ripples last. From 1 down there are none.
   void SetRippleStrength(float strength);
   // Presses the water down around a point of the screen. The radius is in pixels of the picture.
   void DoTouch(rt::Vector2 screenPosition, float strength = 512, float radius = 10);

@@ -119,11 +119,11 @@ std::string ServerFileDownload::GetUrlSuffix(const std::string& url) {
 
 bool ServerFileDownload::IsURL(const std::string& text) { return NativeHelper::IsURL(text); }
 
-bool ServerFileDownload::IsMatch(const std::string& expression, const std::string& text) {
+bool ServerFileDownload::IsMatch(const std::string& expression, const std::string& text) const {
   return NativeHelper::IsMatch(expression, text);
 }
 
-std::string ServerFileDownload::GetStringMD5(const std::string& text) { return StringExtensions::ToMD5(text); }
+std::string ServerFileDownload::GetStringMD5(const std::string& text) const { return StringExtensions::ToMD5(text); }
 
 void ServerFileDownload::Dispose() {
   LuaCallBack = nullptr;

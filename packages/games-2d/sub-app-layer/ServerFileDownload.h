@@ -53,8 +53,8 @@ class ServerFileDownload : public Framework::Base::Singleton::Singleton<ServerFi
 
   static std::string GetUrlSuffix(const std::string& url);
   static bool IsURL(const std::string& text);
-  static bool IsMatch(const std::string& expression, const std::string& text);
-  static std::string GetStringMD5(const std::string& text);
+  bool IsMatch(const std::string& expression, const std::string& text) const;
+  std::string GetStringMD5(const std::string& text) const;
 
   // Forgets the callback and the downloads, which go on.
   void Dispose() override;

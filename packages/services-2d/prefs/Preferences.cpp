@@ -23,7 +23,8 @@ RT_CLASS(Preferences, RT_PROPERTY(Name), RT_METHOD(GetPreferences), RT_METHOD(Ge
          RT_METHOD(SetDouble), RT_METHOD(SetBool), RT_METHOD(SetInt), RT_METHOD(SetLong));
 
 }  // namespace Kestrum::Prefs
-RT_LUA(Kestrum::Prefs::Preferences);
+RT_LUA(Kestrum::Prefs::Preferences, RT_CALL(GetFloat, Text), RT_CALL(GetDouble, Text), RT_CALL(GetBool, Text),
+       RT_CALL(GetInt, Text), RT_CALL(GetLong, Text));
 
 namespace Kestrum::Prefs {
 namespace {

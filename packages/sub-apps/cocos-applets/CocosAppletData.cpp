@@ -10,6 +10,7 @@
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
+#include "engine/tasks/Threads.h"
 #include "engine/text/Json.h"
 #include "engine/text/Regex.h"
 #include "foundation/union/DidavUrezi.h"
@@ -17,13 +18,32 @@
 #include "sub-apps/cocos-applets/CocosAppletsMan.h"
 #include "sub-apps/google-gad/GoogleAssetDelivery.h"
 #include "sub-apps/sub-app-system/registry/FolderChange.h"
+#include "sub-apps/sub-app-system/registry/PreparedUpdate.h"
 #include "sub-apps/sub-app-system/registry/SubAppManUtil.h"
 
 namespace Kestrum::Nimbo::CocosApplets {
 
 using ::ZQV::Log;
 
-static void Info(const std::string& text) { CocosAppletsMan::Logger->Info(text); }
+namespace {
+
+void Info(const std::string& text) { CocosAppletsMan::Logger->Info(text); }
+
+std::string ManifestIn(const std::string& folder) { return rt::Path::Combine(folder, "manifest.dat"); }
+std::string ToText(const CocosAppletManifest& manifest) { return rt::ToJson(manifest) + "\n"; }
+
+// It is complete once its manifest is there.
+std::string NextIn(const std::string& folder) { return rt::Path::Combine(folder, "_next"); }
+std::string NextFilesIn(const std::string& folder) { return rt::Path::Combine(NextIn(folder), "files"); }
+bool HasNext(const std::string& folder) { return rt::File::Exists(ManifestIn(NextIn(folder))); }
+
+void MoveNext(const std::string& folder) {
+  SubAppSys::PreparedUpdate::MoveFiles(NextFilesIn(folder), folder);
+  rt::File::Move(ManifestIn(NextIn(folder)), ManifestIn(folder), true);
+  rt::Directory::Delete(NextIn(folder));
+}
+
+}  // namespace
 
 std::string Util::GetDirRes() { return "res/img/" + rt::ToLower(GetFidelityString()); }
 
@@ -61,7 +81,7 @@ CocosAppletData::CocosAppletData(std::string id) : Id(std::move(id)) {
   RefreshInfo(RefreshFlag::All);
 }
 
-std::string CocosAppletData::GetManifestPath() const { return rt::Path::Combine(WritableFolder, "manifest.dat"); }
+std::string CocosAppletData::GetManifestPath() const { return ManifestIn(WritableFolder); }
 
 bool CocosAppletData::IsBusy() const {
   return (FolderWork && !FolderWork.IsCompleted()) || SubAppSys::FolderChange::IsGoingOn(WritableFolder);
@@ -76,9 +96,11 @@ void CocosAppletData::RefreshInfo(RefreshFlag flag) {
   if (has(RefreshFlag::Manifest)) Manifest = {};
   if (!rt::Directory::Exists(WritableFolder)) return;
   Info("cocos子包：" + Id + "文件夹存在");
+  if (HasNext(WritableFolder) && !IsBusy()) rt::Guarded([&] { MoveNext(WritableFolder); });
   const bool isRecorded = !has(RefreshFlag::Manifest) || ReadManifest();
   const bool hasKeyFolders = HasKeyFolders(rt::Path::Combine(WritableFolder, Id));
-  const bool isHalfReplaced = SubAppSys::SubAppManUtil::HasUnsafeMark(WritableFolder, false);
+  const bool isHalfReplaced =
+      HasNext(WritableFolder) || SubAppSys::SubAppManUtil::HasUnsafeMark(WritableFolder, false);
   Exists = (isRecorded && hasKeyFolders && !isHalfReplaced) || CheckInstallPlayable();
   Info(rt::Format("cocos子包：{0}存在性判定结果：{1}", Id, Exists));
 }
@@ -154,11 +176,24 @@ bool CocosAppletData::CheckPlayable() {
   return false;
 }
 
+std::string CocosAppletData::BeginNext() const {
+  const std::string next = NextIn(WritableFolder);
+  if (HasNext(WritableFolder)) rt::File::Delete(ManifestIn(next));
+  rt::Directory::Delete(next);
+  return NextFilesIn(WritableFolder);
+}
+
+rt::Task<> CocosAppletData::TakeNext(const CocosAppletManifest& manifest) {
+  rt::Directory::Create(NextFilesIn(WritableFolder));
+  rt::File::ReplaceAllText(ManifestIn(NextIn(WritableFolder)), ToText(manifest));
+  return FolderWork = rt::RunOnWorker([folder = WritableFolder] { MoveNext(folder); });
+}
+
 bool CocosAppletData::SaveManifest() const {
   Info("cocos子包：" + Id + "正在保存manifest");
   try {
     rt::Directory::Create(WritableFolder);
-    rt::File::ReplaceAllText(GetManifestPath(), rt::ToJson(Manifest) + "\n");
+    rt::File::ReplaceAllText(GetManifestPath(), ToText(Manifest));
     return true;
   } catch (const rt::IOException& error) {
     const ::ZQV::LoggedError logged{std::current_exception()};

@@ -51,7 +51,12 @@ class CocosAppletData : public rt::Object {
   std::string WritableFolder;
   bool Exists = false;  // as the last refresh has found it
   CocosAppletManifest Manifest;
-  // The latest unpacking into the folder or deletion of it, if any. It may outlast whoever has started it.
+  // Empties the place for the next version, which lies beside the installed one, and returns it.
+  std::string BeginNext() const;
+  // Puts what has been unpacked there in the place of the installed version. Once that has begun, it is the next one
+  // that counts: when the process ends meanwhile, the next refresh finishes it.
+  rt::Task<> TakeNext(const CocosAppletManifest& manifest);
+  // The latest unpacking for the applet or deletion of it, if any. It may outlast whoever has started it.
   rt::Task<> FolderWork;
   // Tells whether that work still goes on, or a pack of the store is being moved into the folder.
   bool IsBusy() const;

@@ -238,7 +238,6 @@ void CocosAppletDownloader::ReportBytes(double bytes, int64_t total) {
 rt::Task<> CocosAppletDownloader::Install(Applet applet, rt::CancelToken token) {
   token.ThrowIfCancelled();
   _context.stage = "unzip";
-  const CocosAppletManifest before = applet->Manifest;
   const rt::Task<> unzip = Unzip(applet, token);
   co_await unzip.End();
   // A cancelled download leaves its archives to the workers, and to the next download.
@@ -247,31 +246,31 @@ rt::Task<> CocosAppletDownloader::Install(Applet applet, rt::CancelToken token) 
   const std::vector<Archive> archives = std::exchange(_context.downloadedFiles, {});
   co_await DeleteArchives(archives);
   Report(1);
+  // What has come is of no use then, and the disk may be full.
+  if (unzip.GetError()) applet->BeginNext();
   unzip.GetResult();
 
   _context.stage = "save";
-  WriteManifest(*applet, before, archives);
+  co_await applet->TakeNext(MakeManifest(applet->Manifest, archives));
+  // It has replaced whatever a pack of the store had left half done.
+  if (std::ranges::count(archives, MAIN_KEY, &Archive::key))
+    SubAppSys::SubAppManUtil::RemoveUnsafeMark(applet->WritableFolder);
   if (!applet->CheckIsInstalled(CocosAppletData::CheckAccuracy::High))
     throw rt::InvalidDataException("The archives do not hold the applet " + _packageId + ".");
 }
 
-void CocosAppletDownloader::WriteManifest(CocosAppletData& applet, CocosAppletManifest manifest,
-                                          const std::vector<Archive>& archives) const {
-  manifest.id = _numberId;
+CocosAppletManifest CocosAppletDownloader::MakeManifest(CocosAppletManifest installed,
+                                                        const std::vector<Archive>& archives) const {
+  installed.id = _numberId;
   for (const Archive& archive : archives) {
     if (archive.key == MAIN_KEY) {
-      manifest.appletVersion = archive.version;
-      manifest.mainFileHash = archive.info.fileMD5;
-      // It has replaced whatever a pack of the store had left half done.
-      SubAppSys::SubAppManUtil::RemoveUnsafeMark(applet.WritableFolder);
+      installed.appletVersion = archive.version;
+      installed.mainFileHash = archive.info.fileMD5;
     } else {
-      manifest.SetLangFileHash(archive.key, archive.info.fileMD5);
+      installed.SetLangFileHash(archive.key, archive.info.fileMD5);
     }
   }
-  applet.Manifest = std::move(manifest);
-  if (applet.SaveManifest()) return;
-  applet.Manifest = {};
-  throw rt::IOException("The manifest of the applet " + _packageId + " could not be written.");
+  return installed;
 }
 
 rt::Task<> CocosAppletDownloader::DownloadByGAD(rt::CancelToken token, std::optional<std::string> lastError) {

@@ -88,7 +88,7 @@ class CocosAppletDownloader : public ::ZQV::Pending<SubAppSys::SuperDownload::IS
   rt::Task<> DownloadUrl(Archive archive, FileDownloadContext sizes, rt::CancelToken token);
   void ReportBytes(double bytes, int64_t total);
   rt::Task<> Install(Applet applet, rt::CancelToken token);
-  void WriteManifest(CocosAppletData& applet, CocosAppletManifest manifest, const std::vector<Archive>& archives) const;
+  CocosAppletManifest MakeManifest(CocosAppletManifest installed, const std::vector<Archive>& archives) const;
   rt::Task<> DownloadByGAD(rt::CancelToken token, std::optional<std::string> lastError);
   void Success(int64_t size);
   void Error(const std::exception_ptr& error);

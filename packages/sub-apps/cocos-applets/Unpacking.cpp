@@ -50,18 +50,13 @@ std::optional<bool> CocosAppletDownloader::ReadUnzipSetting() {
 
 rt::Task<> CocosAppletDownloader::Unzip(Applet applet, rt::CancelToken token) {
   const std::vector<Archive> archives = _context.downloadedFiles;
+  const std::string folder = applet->BeginNext();
   Unpackers unpackers;
-  // An archive that cannot be opened, or that would write outside the folder, fails before anything has changed.
   for (const Archive& archive : archives)
-    unpackers.push_back(rt::New<rt::ArchiveUnpacker>(rt::Archive::Open(archive.path), applet->WritableFolder));
-  if (archives.empty()) co_return;
-  // Without its manifest the applet is not installed, so that the next download mends whatever an error or the end of
-  // the process leaves half done.
-  rt::File::Delete(applet->GetManifestPath());
-  applet->Exists = false;
+    unpackers.push_back(rt::New<rt::ArchiveUnpacker>(rt::Archive::Open(archive.path), folder));
   _archivesUnpackedByHost = 0;
   const rt::Task<> work = applet->FolderWork =
-      _unzipOpenProtocol ? UnzipOpenProtocol(archives, applet->WritableFolder, token) : UnzipMultiThread(unpackers);
+      _unzipOpenProtocol ? UnzipOpenProtocol(archives, folder, token) : UnzipMultiThread(unpackers);
   rt::AllowAbandoning(work);
   while (!work.IsCompleted()) {
     const float share =

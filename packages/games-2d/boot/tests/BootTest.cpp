@@ -155,6 +155,15 @@ TEST_F(BootTest, AManagerSaysWhyItDoesNotLoadAGame) {
   EXPECT_FALSE(SubAppSystem::GetSubApp("barn"));
 }
 
+TEST_F(BootTest, ScriptsReadWhatTheLaunchSays) {
+  SubManager::titleAudioPath = "title.mp3";
+  const auto lua = rt::New<rt::LuaEnvironment>();
+  const auto said = lua->DoString(R"(
+    local game = Kestrum.App.SubManager.Instance
+    return game.titleAudioPath .. ' ' .. game.language .. ' ' .. tostring(game.hasStart))");
+  EXPECT_EQ(said.at(0).ToString(), "title.mp3 zh false");
+}
+
 TEST_F(BootTest, ARecommendedGameIsLoadedFromItsFolder) {
   const auto game = RecommendManager::GetInstance();
   loop.Run(game->LoadGameAsync(Message(R"({"ident":"barn"})")));

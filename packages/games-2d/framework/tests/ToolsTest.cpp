@@ -74,7 +74,7 @@ TEST_F(ToolsTest, ThumbnailsAreMadeOneAfterTheOther) {
 }
 
 TEST_F(ToolsTest, TheScreenAndSingleObjectsBecomeFiles) {
-  AddMainCamera();
+  const auto camera = AddMainCamera();
   const auto red = test::Show(rt::MakeQuad(), test::Flat({1, 0, 0, 1}), {-1, 1, 0});
   const auto green = test::Show(rt::MakeQuad(), test::Flat({0, 1, 0, 1}), {0, 1, 0});
   green->GetTransform()->SetParent(red->GetTransform());
@@ -92,6 +92,12 @@ TEST_F(ToolsTest, TheScreenAndSingleObjectsBecomeFiles) {
   // 16 pixels to a unit: the box from (-1.5, 0.5) to (0.5, 1.5).
   EXPECT_EQ(Screenshot::GetBoundsRect(red, 16), (rt::Rect{40, 40, 32, 16}));
   EXPECT_EQ(Screenshot::GetBoundsRect(rt::New<rt::SceneObject>(), 16), rt::Rect());
+  // It may be part of something, and a camera need not stand at the origin.
+  const auto group = rt::New<rt::SceneObject>("group")->GetTransform();
+  group->SetPosition({9, 0, 0});
+  group->SetLocalScale({2, 2, 2});
+  red->GetTransform()->SetParent(group);
+  camera->GetTransform()->SetPosition({0, 0.5f, -5});
   Screenshot::ShotGo(app / "data/one.png", red, Hear());
   const rt::Image one = Read(heard.at(2));
   EXPECT_EQ(std::pair(one.width, one.height), std::pair(32, 16));

@@ -210,13 +210,18 @@ void Screenshot::ShotGo(const std::string& filePath, const rt::Ref<rt::SceneObje
       rt::DestroyImmediate(object);
     }
   } copies;
-  copies.object = rt::Copy(object);
-  copies.object->SetLayer(kLayer);
-  for (const rt::Ref<rt::Transform>& child : copies.object->GetTransform()->GetChildren())
-    child->GetSceneObject()->SetLayer(kLayer);
   auto camera = copies.camera->AddComponent<rt::Camera>();
   camera->CopyFrom(*main);
   camera->SetCullingMask(int(1u << kLayer));
+  // GetBoundsRect looks from the world's origin, so that is where the copies meet.
+  const rt::Vector3 eye = main->GetTransform()->GetPosition();
+  camera->GetTransform()->SetPosition({0, 0, eye.z});
+  const rt::Transform& place = *object->GetTransform();
+  copies.object = rt::Copy(object, place.GetPosition() - rt::Vector3{eye.x, eye.y, 0}, place.GetRotation());
+  copies.object->GetTransform()->SetLocalScale(place.GetLossyScale());
+  copies.object->SetLayer(kLayer);
+  for (const rt::Ref<rt::Transform>& child : copies.object->GetTransform()->GetChildren())
+    child->GetSceneObject()->SetLayer(kLayer);
 
   const rt::Screen& screen = rt::Screen::Get();
   const rt::Rect rect = GetBoundsRect(copies.object, float(screen.height) / (2 * camera->GetOrthographicSize()));

@@ -47,10 +47,11 @@ class Screenshot {
   RT_RECORD(Screenshot)
   // Writes the whole screen, at the end of the frame.
   static void ShotFullScene(const std::string& filePath, PictureCallback callback);
-  // Writes the object alone as the main camera sees it, cut to its size. The camera must be orthographic and stand at
-  // the world's origin. Of what lies below the object only its children are drawn.
+  // Writes the object alone as the main camera sees it, cut to its size. The camera must be orthographic. Of what lies
+  // below the object only its children are drawn.
   static void ShotGo(const std::string& filePath, const rt::Ref<rt::SceneObject>& object, PictureCallback callback);
-  // Returns the part of the screen that the renderers of the object and of all below it cover, in whole pixels.
+  // Returns the part of the screen that the renderers of the object and of all below it cover, in whole pixels. The
+  // camera must stand at the world's origin.
   static rt::Rect GetBoundsRect(const rt::Ref<rt::SceneObject>& object, float pixelsPerUnit);
   static bool SavePngToFile(const std::string& filePath, const std::vector<uint8_t>& bytes);
 };

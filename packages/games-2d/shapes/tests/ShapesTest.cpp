@@ -265,6 +265,10 @@ TEST_F(ShapesTest, TouchesRaiseRipplesThatSettle) {
   camera->GetSceneObject()->SetActive(false);
   loop.Pass(20);
   EXPECT_LT(getUnrest(), 0.01f);
+  pool->SetRippleStrength(0);
+  pool->DoTouch({middle.x, middle.y}, 512, 30);
+  loop.Pass(1);
+  EXPECT_EQ(mesh->GetUVs(0), calm);
   // Scripts may say anything.
   for (float odd : {0.f, -1.f, 1e30f, std::numeric_limits<float>::quiet_NaN()}) {
     pool->DoTouch({odd, odd}, odd, odd);

@@ -129,8 +129,8 @@ TEST_F(ScriptServicesTest, FilesAreDownloadedOnceAndStayInTheirFolder) {
     files:DownloadWebResource(missing, 'sub/other.png'))");
   ASSERT_TRUE(loop.RunUntil([&] { return ServerFileDownload::GetInstance()->DownloadItems.empty(); }));
   EXPECT_EQ(Run("table.sort(seen) return table.concat(seen, ','), failed.errorCode ~= nil, files:IsExist(lamp), "
-                "files:IsExist('sub/other.png')"),
-            "bad,early,good True True False");
+                "files:IsExist('sub/other.png'), files:IsMatch('^a+$', 'aa'), files:GetStringMD5('')"),
+            "bad,early,good True True False True d41d8cd98f00b204e9800998ecf8427e");
   EXPECT_EQ(rt::File::ReadAllText(app / "cache/ServerFiles_e2d/lamp.png"), "lamp");
   for (const char* name : {"../x", "/etc/passwd", "http://a.b:80/..", "http://a.b:80/", "a/../../b"})
     EXPECT_ANY_THROW(ServerFileDownload::GetInstance()->GetFilePath(name)) << name;

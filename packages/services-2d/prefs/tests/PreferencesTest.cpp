@@ -9,6 +9,7 @@
 #include "engine/device/Preferences.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
+#include "engine/lua/LuaEnvironment.h"
 #include "engine/math/Vector.h"
 #include "engine/text/Version.h"
 #include "services-2d/prefs/BinaryFilePreferences.h"
@@ -46,6 +47,17 @@ struct Stores : testing::Test {
   rt::LogCapture log;
   const std::string file = app / "data/SaveData/a/b.dat";
 };
+
+TEST_F(Stores, ScriptsMayLeaveDefaultsOut) {
+  const auto lua = rt::New<rt::LuaEnvironment>();
+  const auto read = lua->DoString(R"(
+    local saves = Kestrum.Prefs.Preferences.GetPreferences('a/b')
+    saves:SetInt('level', 3)
+    return saves:GetInt('level') + saves:GetInt('lives', 5) + saves:GetLong('coins') + saves:GetFloat('speed')
+      + saves:GetDouble('time'), saves:GetBool('isNew'), saves:GetString('name'))");
+  EXPECT_EQ(read.at(0).ToString() + read.at(1).ToString(), "8False");
+  EXPECT_TRUE(read.at(2).IsEmpty());
+}
 
 TEST_F(Stores, EveryKindOfStoreGivesItsTypedValuesBack) {
   const rt::DateTime time(638501234567891234, rt::DateTimeKind::Utc);

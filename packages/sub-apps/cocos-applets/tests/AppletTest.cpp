@@ -1,3 +1,6 @@
+#include <filesystem>
+#include <set>
+
 #include "engine/device/Application.h"
 #include "services/zqv/request/KSServerDataRequest.h"
 #include "stand-ins/HostUnzip.h"
@@ -6,6 +9,7 @@
 #include "sub-apps/cocos-applets/GoogleAssetDeliveryModuleCocosApplet.h"
 #include "sub-apps/downloads/tests/ContentServer.h"
 #include "sub-apps/sub-app-system/registry/FolderChange.h"
+#include "tests/support/FileOperations.h"
 
 namespace applets_test {
 namespace {
@@ -125,7 +129,7 @@ TEST_P(BothRoads, ItInstallsIsFoundAgainAndUpdatesOnlyWhatHasChanged) {
   EXPECT_TRUE(CocosAppletsMan::GetData("tiles", false)->CheckPlayable());
 }
 
-TEST_P(BothRoads, StoppedAtAnyFrameItIsOldWholeOrMissingAndTheNextDownloadMendsIt) {
+TEST_P(BothRoads, StoppedAtAnyFrameItIsWholeAndTheNextDownloadGoesOn) {
   ASSERT_EQ(End(Begin()), "done");
   for (int frames = 0, version = 2;; ++frames, ++version) {
     const std::string old = Versions(), next = std::to_string(version);
@@ -135,12 +139,36 @@ TEST_P(BothRoads, StoppedAtAnyFrameItIsOldWholeOrMissingAndTheNextDownloadMendsI
     for (int i = 0; i < frames; ++i) loop.StepWithWorkers();
     if (download->IsDone()) break;
     download->Dispose();
+    EXPECT_TRUE(loop.RunUntil([] { return !CocosAppletsMan::GetData("tiles", false)->IsBusy(); }));
     const std::string found = Versions();
-    EXPECT_TRUE(found == old || found == "not installed" || found == next + next + next) << frames << " " << found;
+    EXPECT_TRUE(found == old || found == next + next + next) << frames << " " << found;
     ASSERT_EQ(End(Begin(GetParam())), "done") << frames;
     EXPECT_EQ(Versions(), next + next + next) << frames;
     End(download);
   }
+}
+
+TEST_P(BothRoads, KilledAtAnyStepOfAnUpdateItIsWholeAtTheNextStart) {
+  namespace fs = std::filesystem;
+  ASSERT_EQ(End(Begin()), "done");
+  Offer(2, 2);
+  Restart();
+  const fs::path applets = Data("cocos-applets"), moments = Folder() / "moments";
+  fs::create_directories(moments);
+  int count = 0;
+  test::FileOperations::OnNext(
+      [&] { fs::copy(applets, moments / std::to_string(count++), fs::copy_options::recursive); });
+  const std::string result = End(Begin(GetParam()));
+  test::FileOperations::OnNext(nullptr);
+  EXPECT_EQ(result, "done");
+  std::set<std::string> found;
+  for (int moment = 0; moment < count; ++moment) {
+    fs::remove_all(applets);
+    fs::rename(moments / std::to_string(moment), applets);
+    Restart();
+    found.insert(Versions());
+  }
+  EXPECT_EQ(found, (std::set<std::string>{"111", "222"}));
 }
 
 TEST_P(BothRoads, BadArchivesLeaveTheInstalledAppletAndAllOutsideItAlone) {
@@ -160,10 +188,10 @@ TEST_P(BothRoads, BadArchivesLeaveTheInstalledAppletAndAllOutsideItAlone) {
 }
 
 TEST_F(AppletTest, WhereWeCannotWriteTheHostUnpacksFromThenOnAndItsFailureIsRetried) {
-  Folder().Write("data/cocos-applets/tiles/tiles/src", "a file in the way");
+  Folder().Write("data/cocos-applets/tiles", "a file in the way");
   EXPECT_NE(End(Begin()), "done");
   EXPECT_TRUE(Holds(Records(), R"("stage":"unzip")")) << Records();
-  rt::File::Delete(Data("cocos-applets/tiles/tiles/src"));
+  rt::File::Delete(Data("cocos-applets/tiles"));
   rt::AnswerUnzip(*host, 1);
   EXPECT_EQ(End(Begin()), "done");
   EXPECT_EQ(host->GetCalls("file/unZip").size(), 3u);
@@ -193,29 +221,33 @@ TEST_F(AppletTest, ALateAnswerOfTheHostIsNotTakenForThatOfTheNextDownload) {
 TEST_F(AppletTest, WhatIsHalfUnpackedOrBeingDeletedNeverPassesForInstalled) {
   const std::string folder = Data("cocos-applets/tiles");
   auto failToUnpack = [&] {
-    host->AnswerWith("file/unZip", [&](const std::string&) {
-      Folder().Write("data/cocos-applets/tiles/tiles/src/main.js", "half");
+    host->AnswerWith("file/unZip", [&](const std::string& arguments) {
+      const std::string target = rt::ScriptedHost::ReadArgument(arguments, "desPath") + "/tiles/src";
+      rt::Directory::Create(target);
+      rt::File::WriteAllText(target + "/main.js", "half");
       rt::PostToMainThread([] { rt::ScriptedHost::SendMessage("CocosAppletUnzip|tiles", "UnZip_Error", "no"); });
       return std::nullopt;
     });
     EXPECT_EQ(End(Begin(true)), "应用层解压错误：no");
   };
-  const std::function<void()> mishaps[] = {
-      [&] {
-        rt::Directory::Delete(folder + "/tiles/src");
-        failToUnpack();
-      },
-      [&] {
-        Offer(1, 2);  // the language alone is new
-        Restart();
-        failToUnpack();
-        Offer(1, 1);
-      },
-      [&] { Kestrum::Nimbo::SubAppSys::FolderChange packThatNeverArrivesWhole(folder); }};
+  const std::pair<const char*, std::function<void()>> mishaps[] = {
+      {"not installed",
+       [&] {
+         rt::Directory::Delete(folder + "/tiles/src");
+         failToUnpack();
+       }},
+      {"111",
+       [&] {
+         Offer(1, 2);  // the language alone is new
+         Restart();
+         failToUnpack();
+         Offer(1, 1);
+       }},
+      {"not installed", [&] { Kestrum::Nimbo::SubAppSys::FolderChange packThatNeverArrivesWhole(folder); }}};
   ASSERT_EQ(End(Begin()), "done");
-  for (const auto& mishap : mishaps) {
+  for (const auto& [left, mishap] : mishaps) {
     mishap();
-    EXPECT_EQ(Versions(), "not installed");
+    EXPECT_EQ(Versions(), left);
     EXPECT_EQ(End(Begin()), "done");
     EXPECT_EQ(Versions(), "111");
   }

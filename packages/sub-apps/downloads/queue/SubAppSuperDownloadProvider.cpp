@@ -98,6 +98,7 @@ void SubAppSuperDownloadProvider::StartDownload(const Entry& entry, bool forceDo
   if (!entry) throw rt::ArgumentNullException("entry");
   Logger->Info(rt::Format("正在准备下载 forceDownload: {0}", forceDownload));
   auto own = Own(entry);
+  if (own->GetDestroyed()) return;
   if (entry->IsDownloading() != _queue.IsDownloading(entry))
     throw DL::DownloadErrorException(DL::ErrorType::InternalError, "entry的IsDownloading状态和队列状态不匹配!");
   std::string text = own->ToString();
@@ -139,6 +140,7 @@ void SubAppSuperDownloadProvider::GiveWay(Entry entry) {
 }
 
 void SubAppSuperDownloadProvider::Interrupt(const Entry& entry, bool jumpInLine) {
+  if (!entry->IsDownloading()) return;  // it has just ended, and is about to leave
   ++_interruptions;
   rt::Guarded([&] { Own(entry)->DownloadEngineStop(false); });
   --_interruptions;
@@ -152,9 +154,14 @@ void SubAppSuperDownloadProvider::CancelDownload(const Entry& entry) {
   if (!entry) return;
   auto own = Own(entry);
   Logger->Info("停止下载Entry: " + own->ToString());
-  own->DownloadEngineStop(true);
-  _queue.Dequeue(own);
+  Remove(own);
   StartNext();
+}
+
+void SubAppSuperDownloadProvider::Remove(const rt::Ref<SubAppSuperDownloadEntry>& entry) {
+  if (_queue.IsWaiting(entry)) _queue.MoveToDownloadQueue(entry);
+  entry->DownloadEngineStop(true);
+  _queue.Dequeue(entry);
 }
 
 void SubAppSuperDownloadProvider::StartNext() {
@@ -190,8 +197,7 @@ void SubAppSuperDownloadProvider::CancelAll() {
   for (const Entry& entry : _queue.GetAll()) {
     auto own = Own(entry);
     Logger->Info("停止并移除下载Entry: " + own->ToString());
-    own->DownloadEngineStop(true);
-    _queue.Dequeue(entry);
+    Remove(own);
   }
 }
 

@@ -71,6 +71,8 @@ class SubAppSuperDownloadProvider : public rt::Object,
   void GiveWay(Entry entry);
   // Stops a running entry and lets it wait, unless its callback takes it out of the queue.
   void Interrupt(const Entry& entry, bool jumpInLine);
+  // Ends the entry. As at every end it counts as running until all have heard of it: nobody can start it meanwhile.
+  void Remove(const rt::Ref<SubAppSuperDownloadEntry>& entry);
   void StartNext();
   void PauseAll();
   void ResumeAll();

@@ -145,6 +145,18 @@ TEST_F(QueueTest, PausesAndGoesOn) {
   EXPECT_TRUE(b->IsDone() && c->IsDone() && queue->GetEntries().empty());
 }
 
+TEST_F(QueueTest, WhatIsCancelledOrDisposedHoldsNoSlot) {
+  auto running = Add("a"), waiting = Add("b");
+  waiting->SetCancellationToken({})->SetCallbackDone([&](const Entry&) { running->CancelDownload(); });
+  waiting->CancelDownload();
+  EXPECT_TRUE(waiting->IsDone() && !waiting->IsDownloading() && queue->GetEntries().empty());
+
+  running = Add("a");
+  rt::Cast<rt::IDisposable>(running)->Dispose();
+  queue->StartDownload(running, false);
+  EXPECT_TRUE(Add("b")->IsDownloading());
+}
+
 TEST_F(QueueTest, HooksRefuseAndEndEntries) {
   using App::Main::SubAppSuperDownloadException;
   rt::Device::Get().reachability = rt::NetworkReachability::None;

@@ -44,6 +44,11 @@ rt::Ref<SubAppLaunchArgs> Require(rt::Ref<SubAppLaunchArgs> launchArgs) {
 std::vector<rt::Ref<rt::CancelSource>> starts;
 const rt::StateReset reset([] { std::exchange(starts, {}); });
 
+void CancelStarts() {
+  for (const rt::Ref<rt::CancelSource>& source : std::vector(starts))
+    if (std::ranges::count(starts, source)) source->Cancel();
+}
+
 // Resident code stays; the code of games does not.
 bool GoesWithItsGame(const SubApp::Animation& animation) {
   if (!animation) return false;
@@ -132,11 +137,11 @@ rt::Task<> SubApp::StartupAsync(rt::CancelToken token, Animation animation) {
 }
 
 bool SubApp::IsAnyStartGoingOn() { return !starts.empty(); }
-void SubApp::CancelStarts() {
-  for (const rt::Ref<rt::CancelSource>& source : std::vector(starts))
-    if (std::ranges::count(starts, source)) source->Cancel();
+rt::Task<> SubApp::EndStarts(double deadline, rt::CancelToken token) {
+  for (CancelStarts(); IsAnyStartGoingOn() && rt::Time::GetRealTime() < deadline; CancelStarts())
+    co_await rt::NextFrame(token);
+  std::exchange(starts, {});
 }
-void SubApp::ForgetStarts() { std::exchange(starts, {}); }
 
 rt::Task<> SubApp::Start(rt::CancelToken token, Animation animation) {
   if (!_appSetting) throw rt::NullReferenceException("The sub-app has no settings: " + _appId);

@@ -58,10 +58,11 @@ class SubApp : public rt::Object, public ZQV::Impl::Scene::ISubApp {
   rt::Task<> StartupAsync(rt::CancelToken token, Animation animation);
   // Whether any sub-app's StartupAsync has not ended yet.
   static bool IsAnyStartGoingOn();
-  // Asks all of those to end. That takes some frames.
-  static void CancelStarts();
-  // Nobody is to wait any longer for those that do not end.
-  static void ForgetStarts();
+  // Calls all of those off, and waits until they have ended. One that never does so is given up at the deadline, which
+  // is a real time since the app's start.
+  static rt::Task<> EndStarts(double deadline, rt::CancelToken token = {});
+  // So many seconds are enough for them.
+  static constexpr double kEndingTime = 5;
   // Tells its code that the end is near, and keeps messages from it.
   void PrepareUnload();
   rt::Task<> UnloadAsync();

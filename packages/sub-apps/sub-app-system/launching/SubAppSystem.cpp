@@ -77,13 +77,7 @@ rt::Task<> EndEarlierStarts() {
     Waiting() { ++waitingLaunches; }
     ~Waiting() { --waitingLaunches; }
   } waiting;
-  const rt::CancelToken exit = Zaziv::DidavUrezi::GetGameExitToken();
-  // As at the exit, nobody waits for good for one that never ends.
-  const double start = rt::Time::GetRealTime();
-  for (SubApp::CancelStarts(); SubApp::IsAnyStartGoingOn() && rt::Time::GetRealTime() - start < 5;
-       SubApp::CancelStarts())
-    co_await rt::NextFrame(exit);
-  SubApp::ForgetStarts();
+  co_await SubApp::EndStarts(rt::Time::GetRealTime() + SubApp::kEndingTime, Zaziv::DidavUrezi::GetGameExitToken());
 }
 
 rt::Task<> LaunchByIndex(std::string appId, SubAppSystem::Animation animation, SubAppLaunchMode mode, int entryIndex) {
@@ -100,6 +94,18 @@ rt::Task<> LaunchByKey(std::string appId, std::string resKey, SubAppSystem::Anim
   co_await subApp->StartupAsync(std::move(animation));
 }
 
+// Of the folders that are set now.
+rt::Ref<SubApp> CreateCustom(const std::string& appId, int entryIndex) {
+  SubAppMan::GetData(appId, true)->RefreshInfo();
+  rt::Ref<SubApp> subApp = Create(appId, SubAppLaunchMode::Single);
+  ChooseEntry(subApp, entryIndex);
+  rt::Ref<Brio::KSJsonDictionary>& options = subApp->GetLaunchArgs()->Options;
+  if (!options) options = rt::New<Brio::KSJsonDictionary>();
+  if (!options->insert("custom_path", rt::New<Brio::KSJsonObject>(SubAppMan::CustomDataFolder)))
+    throw rt::ArgumentException("The launch options hold \"custom_path\" already: " + appId);
+  return subApp;
+}
+
 rt::Task<> LaunchFromFolder(std::string appId, std::string customPath, SubAppSystem::RelationPaths relationPaths,
                             SubAppSystem::Animation animation, int entryIndex) {
   co_await EndEarlierStarts();
@@ -108,21 +114,16 @@ rt::Task<> LaunchFromFolder(std::string appId, std::string customPath, SubAppSys
   SubAppSystem::RelationPaths pathsBefore = std::exchange(SubAppMan::RelationSubPaths, std::move(relationPaths));
   // The folder is this sub-app's own, whatever its structure file says, and while that cannot be read.
   SubAppMan::RelationSubPaths.insert(appId, customPath);
-  SubAppMan::GetData(appId, true)->RefreshInfo();
   rt::Ref<SubApp> subApp;
   try {
-    subApp = Create(appId, SubAppLaunchMode::Single);
+    subApp = CreateCustom(appId, entryIndex);
   } catch (...) {
-    // The sub-app that still runs leads to others.
+    // The sub-app that still runs leads to others, and maybe to this one.
     SubAppMan::CustomDataFolder = std::move(folderBefore);
     SubAppMan::RelationSubPaths = std::move(pathsBefore);
+    SubAppMan::GetData(appId, true)->RefreshInfo();
     throw;
   }
-  ChooseEntry(subApp, entryIndex);
-  rt::Ref<Brio::KSJsonDictionary>& options = subApp->GetLaunchArgs()->Options;
-  if (!options) options = rt::New<Brio::KSJsonDictionary>();
-  if (!options->insert("custom_path", rt::New<Brio::KSJsonObject>(SubAppMan::CustomDataFolder)))
-    throw rt::ArgumentException("The launch options hold \"custom_path\" already: " + appId);
   co_await subApp->StartupAsync(std::move(animation));
 }
 

@@ -37,17 +37,6 @@ bool IsUnpackedInPlace(const std::string& folder) {
          std::ranges::any_of(*record, [](const auto& part) { return part.second == SubAppManUtil::UNFINISHED_HASH; });
 }
 
-// What an earlier pass has moved is not there any more.
-void MoveFiles(const std::string& folder) {
-  const std::string from = FilesIn(folder);
-  for (const std::string& file : rt::Directory::GetFiles(from, "*", rt::Directory::Search::AllBelow)) {
-    const std::string target = folder + file.substr(from.size());
-    rt::Directory::Create(rt::Path::GetDirectoryName(target));
-    rt::File::Move(file, target, true);
-  }
-  rt::Directory::Flush(folder);
-}
-
 void SaveChanges(const std::string& folder) {
   const auto changes = IntegrityRecord::Read(PlaceIn(folder), kChanges);
   auto apply = [&](SubAppManUtil::FileHashes& hashes) {
@@ -74,6 +63,15 @@ PreparedUpdate::PreparedUpdate(std::string folder) : _folder(std::move(folder)) 
 }
 PreparedUpdate::~PreparedUpdate() { inUse.erase(inUse.find(_folder)); }
 
+void PreparedUpdate::MoveFiles(const std::string& from, const std::string& to) {
+  for (const std::string& file : rt::Directory::GetFiles(from, "*", rt::Directory::Search::AllBelow)) {
+    const std::string target = to + file.substr(from.size());
+    rt::Directory::Create(rt::Path::GetDirectoryName(target));
+    rt::File::Move(file, target, true);
+  }
+  rt::Directory::Flush(to);
+}
+
 std::string PreparedUpdate::GetFilesFolder() const { return FilesIn(_folder); }
 
 bool PreparedUpdate::SetReady(const SubAppManUtil::FileHashes& changes) {
@@ -84,7 +82,7 @@ bool PreparedUpdate::SetReady(const SubAppManUtil::FileHashes& changes) {
 
 rt::Task<bool> PreparedUpdate::Finish() {
   auto change = std::make_unique<FolderChange>(_folder);
-  rt::Task<> moving = rt::RunOnWorker([folder = _folder] { MoveFiles(folder); });
+  rt::Task<> moving = rt::RunOnWorker([folder = _folder] { MoveFiles(FilesIn(folder), folder); });
   co_await moving.End();
   const std::exception_ptr error = moving.GetError();
   // After a failure the record tells that the sub-app is unfinished. A mark would hold up the next try.
@@ -112,7 +110,7 @@ void PreparedUpdate::FinishInterrupted(const std::string& folder) {
       if (IsUnpackedInPlace(folder)) SubAppManUtil::RemoveUnsafeMark(folder);
       rt::Directory::Delete(PlaceIn(folder));
     } else if (IntegrityRecord::Change(folder, markUnfinished)) {
-      MoveFiles(folder);
+      MoveFiles(FilesIn(folder), folder);
       SubAppManUtil::RemoveUnsafeMark(folder);
       SaveChanges(folder);
     }

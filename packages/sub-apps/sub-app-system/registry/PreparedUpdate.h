@@ -33,6 +33,10 @@ class PreparedUpdate : public rt::Object {
   // Deletes what has come so far.
   rt::Task<> Drop();
 
+  // Moves all files to the same places below another folder, over those that are there. For worker threads too. What an
+  // earlier pass has moved is not there any more, so it can be run again.
+  static void MoveFiles(const std::string& from, const std::string& to);
+
   // For whoever reads the folder, before he does.
   static void FinishInterrupted(const std::string& folder);
 

@@ -86,8 +86,10 @@ TEST_F(Launches, ThatFailMakeRoomForTheNext) {
   EXPECT_EQ(log.Lines(rt::LogType::Error), Lines{"不存在subAppId名为：\"nobody\"的子包"});
   SubAppSystem::Launch("bare");
   EXPECT_TRUE(log.Contains("[3D] 当前subapp: bare 没有找到入口场景!"));
-  // One that is not in its folder leaves the others where they are.
-  SubAppSystem::LaunchCustom("nobody", folders / "custom");
+  // One that is not in its folder is still where it was, like all others.
+  auto mill = app.loader->scenes.extract("mill");
+  SubAppSystem::LaunchCustom("mill", folders / "custom");
+  app.loader->scenes.insert(std::move(mill));
   Launch("mill");
 }
 

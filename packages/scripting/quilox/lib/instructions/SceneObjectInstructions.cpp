@@ -6,7 +6,11 @@
 #include "engine/device/Input.h"
 #include "engine/device/KeyNames.h"
 #include "engine/scene/content/Copy.h"
+#include "engine/ui/Button.h"
+#include "engine/ui/Graphic.h"
+#include "engine/ui/Layout.h"
 #include "engine/ui/RectTransform.h"
+#include "engine/ui/events/BaseRaycaster.h"
 #include "engine/video/VideoPlayer.h"
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
 #include "scripting/quilox/lib/instructions/internal/NestingLimit.h"
@@ -35,12 +39,18 @@ namespace {
 using Fields::SuccessIf;
 using Fields::TextOf;
 
-// A class of a game or of the system is a script also when it needs no calls in each frame, and so is no Behaviour.
+template <class... T>
+bool IsAnyOf(const rt::Ref<rt::Component>& component) {
+  return (rt::Is<T>(component) || ...);
+}
+
+// A class of a game or of the system is a script also when it needs no calls in each frame, and so is no Behaviour. The
+// same goes for the pictures, texts, buttons and layouts of a canvas.
 bool IsScript(const rt::Ref<rt::Component>& component) {
   if (!component) return false;
   if (!component->GetType().GetFullName().starts_with("rt.")) return true;
-  return rt::Is<rt::Behaviour>(component) && !rt::Is<rt::Animator>(component) && !rt::Is<rt::Director>(component) &&
-         !rt::Is<rt::VideoPlayer>(component);
+  if (IsAnyOf<rt::Graphic, rt::Button, rt::LayoutController, rt::BaseRaycaster>(component)) return true;
+  return rt::Is<rt::Behaviour>(component) && !IsAnyOf<rt::Animator, rt::Director, rt::VideoPlayer>(component);
 }
 
 rt::Vector3 GetVector3(const rt::Ref<Vector3Ref>& fixedValue, const rt::Ref<IValueRandomizer>& randomizer) {

@@ -7,7 +7,8 @@
 // when its object is missing.
 namespace Quillfox::Lib {
 
-// Switches a script. It fails for the engine's own components, such as renderers, colliders and animators.
+// Switches a script or a part of a canvas. It fails for the engine's other components, such as renderers, colliders and
+// animators.
 class IN_ComponentSetEnable : public BasicInstruction {
   RT_OBJECT(IN_ComponentSetEnable)
   rt::Ref<ComponentRef> target;

@@ -33,8 +33,6 @@ std::string GetDns() {
   return answered && text && !text->empty() ? *text : "无法获取dns";
 }
 
-rt::Task<> WaitOtherDetail(rt::Ref<::ZQV::DL::IDownloadDetail> detail) { co_await detail; }
-
 }  // namespace
 
 void WebRequestDownloadDetail::Start(rt::CancelToken cancellationToken) {
@@ -131,11 +129,7 @@ rt::Task<> WebRequestDownloadDetail::WaitForTurn(rt::Ref<DownloadTokens> tokens)
     if (other == self) co_return;
     if (std::exchange(announced, other) != other)
       ::ZQV::Log::Info("同样路径有文件正在下载: " + _destinationPath + ", 等待其下载完成");
-    if (other->IsDone())
-      co_await rt::Delay(0.1, rt::Clock::Scaled, tokens->GetToken());
-    else
-      co_await rt::WhenAny(WaitOtherDetail(other), rt::Delay(5, rt::Clock::Scaled, tokens->GetToken()));
-    tokens->ThrowIfCancellationRequested();
+    co_await rt::Delay(0.1, rt::Clock::Unscaled, tokens->GetToken());
     tokens->ResetTimeout();
   }
 }

@@ -5,6 +5,7 @@
 #include "engine/scene/content/Copy.h"
 #include "engine/tasks/Time.h"
 #include "engine/ui/RectTransform.h"
+#include "engine/ui/UIImage.h"
 #include "engine/video/tests/Films.h"
 #include "foundation/union/DizerUzevudu.h"
 #include "scene-tools/effects/EffectManager.h"
@@ -149,6 +150,7 @@ TEST_F(Scene, ObjectsAreSwitchedToldAndDestroyed) {
   auto door = Find("door")->GetSceneObject(), window = Find("window")->GetSceneObject();
   house->AddComponent<rt::Animator>();
   auto plaque = house->AddComponent<Plaque>();
+  auto picture = rt::New<rt::SceneObject>("sign")->AddComponent<rt::UIImage>();
   Check({
       {"SceneObjectSendMessage target=@knob methodName='Ring' data=1", "Success"},
       {"SceneObjectSendMessage target=@knob methodName='Ring' data=2 sendUpwards=true", "Success"},
@@ -156,6 +158,7 @@ TEST_F(Scene, ObjectsAreSwitchedToldAndDestroyed) {
       {"SceneObjectSendMessage target=@house methodName=' '", "Error NullReference methodName"},
       {"ComponentSetEnable target=@house:instructions_test.Bell toggleActive=true active=true", "Success"},
       {"ComponentSetEnable target=@house:instructions_test.Plaque", "Success"},
+      {"ComponentSetEnable target=@sign:rt.UIImage", "Success"},
       {"ComponentSetEnable target=@door:rt.BoxCollider", "Failed"},
       {"ComponentSetEnable target=@house:rt.Animator", "Failed"},
       {"SceneObjectSetActive target=@window", "Success"},
@@ -165,7 +168,7 @@ TEST_F(Scene, ObjectsAreSwitchedToldAndDestroyed) {
       {"DestroyObject", "Failed"},
   });
   EXPECT_EQ(bell->rung, 2);
-  EXPECT_FALSE(bell->GetEnabled() || plaque->GetEnabled() || window->GetActiveSelf());
+  EXPECT_FALSE(bell->GetEnabled() || plaque->GetEnabled() || picture->GetEnabled() || window->GetActiveSelf());
   EXPECT_TRUE(door);
   loop.Step(0.1);
   EXPECT_FALSE(door || house->GetComponent<rt::Animator>());
