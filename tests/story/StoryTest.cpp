@@ -327,8 +327,12 @@ TEST_F(StoryTest, TwoInteractionsInARowShareAPropAndADoubledMessageSkipsNone) {
   Reload();
   Begin({kFilm, {}, {}});
   ASSERT_TRUE(Await("film1"));
-  for (int twice = 0; twice < 2; ++twice) StoryEvent::LittleInteractiveComplete();
-  Pass(0.5);
+  StoryEvent::LittleInteractiveComplete();
+  StoryAudio::PlayVoice("sounds/second.wav");
+  StoryEvent::LittleInteractiveComplete();
+  Pass(0.1);
+  EXPECT_TRUE(StoryAudio::HasAudio("sounds/second.wav")) << "praise goes on over the next film";
+  Pass(0.4);
   EXPECT_EQ(heard, "film0 small1 film1 small2 film2");
 }
 
