@@ -33,6 +33,10 @@ class StoryTest : public RunningApp {
   explicit StoryTest(Build build = Build::Logging) : RunningApp(build, {"tale", "hall", "story"}) {
     rt::Screen::Get().SetResolution(640, 360);
   }
+  // A film may begin or end on the way out, and `heard` has to be there still.
+  void TearDown() override {
+    if (SubAppSystem::IsCurrentValid()) Exit();
+  }
 
   void Begin(const Segments& segments, int skip = 0) {
     const auto player = rt::SceneManager::FindComponent<StoryVideoPlayerManager>(true);
