@@ -142,6 +142,10 @@ TEST_F(FlowTest, AFilmsMusicThatIsStoppedFadesOutAndStartsNothingAnymore) {
   Pass(0.1);
   EXPECT_EQ(Music(), "morning");
   ASSERT_TRUE(Await("1"));
+  for (bool shown : {false, true}) {
+    Story()->GetSceneObject()->SetActive(shown);
+    loop.Step();
+  }
   Pass(0.45);
   EXPECT_EQ(Music(), "");
 
@@ -380,6 +384,21 @@ TEST_F(FlowTest, APanelDoesNotCompleteAStoryThatTheChildHasLeft) {
   Controls()->ExitGame();  // a press whose bounce ends now
   Pass(5);
   EXPECT_EQ(heard, "0 left ");
+}
+
+TEST_F(FlowTest, APanelThatTheStorysOwnCodePutsAwayLeavesTheNextStepToIt) {
+  Keep({0, 4});
+  Segment(0)->IsUseLessonsJump = true;
+  Begin();
+  const auto panel = Find("LearnPanel");
+  ASSERT_TRUE(loop.RunUntil([&] { return panel->GetActiveSelf(); }));
+  Pass(1);
+  panel->SetActive(false);
+  Pass(5);
+  EXPECT_EQ(heard, "0 ");
+  panel->GetComponent<Plus::JumpPrefabBase>()->ExitAc();
+  ASSERT_TRUE(Await("completed"));
+  EXPECT_EQ(heard, "0 1 completed ");
 }
 
 TEST_F(FlowTest, ASceneThatIsStillThereIsEnteredAgainAfterItHasGone) {

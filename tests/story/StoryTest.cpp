@@ -214,13 +214,15 @@ TEST_F(StoryTest, AStoryThatWasHiddenGoesOnWhereItWas) {
 
 TEST_F(StoryTest, AFilmThatTheBackgroundEndsLeavesItsMusicToTheNext) {
   Enter();
+  auto& music = StoryBgmManager::GetIns()->BgmOptions;
+  for (int i : {0, 1}) music.at(i) = {.Bgm = music[i].Bgm, .VideoIndex = 0, .Time = 0.2 + i * 0.3, .IsLoop = true};
   Begin({kFilm, kFilm});
   ASSERT_TRUE(Await("film0"));
   while (Film()->GetFrame() < 1) loop.StepWithWorkers();
   EXPECT_FALSE(Music());
   for (bool paused : {true, false}) rt::Application::SetPaused(paused);
   ASSERT_TRUE(Await("film1"));
-  EXPECT_TRUE(Music() && Music()->IsPlaying());
+  EXPECT_TRUE(Music() && Music()->IsPlaying() && Music()->GetKey() == "second");
 }
 
 TEST_F(StoryTest, ThePieceThatSoundsFadesOutAtItsLastSegment) {

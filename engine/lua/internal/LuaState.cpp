@@ -117,6 +117,8 @@ void LuaState::Call(int arguments, int results, int explainer) {
   throw LuaException(std::move(message));
 }
 
+void LuaEntry::ThrowTooDeep() { throw StackOverflowException("scripts call each other too deeply"); }
+
 // ---- Life
 
 // An error outside of every call. Lua would end the process.

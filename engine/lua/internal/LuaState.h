@@ -192,13 +192,14 @@ class LuaEntry {
   // Makes room for a call under so many arguments. Throws a StackOverflowException where there is none.
   void MakeRoom(size_t arguments) {
     if (_isOutermost && arguments <= LUA_MINSTACK / 2) return;  // Lua promises more
-    if (!lua_checkstack(_state._lua, int(arguments) + 10))
-      throw StackOverflowException("scripts call each other too deeply");
+    if (!lua_checkstack(_state._lua, int(arguments) + 10)) ThrowTooDeep();
   }
   // Where the function lies that explains errors. To be asked for before the function to call is pushed.
   int GetExplainer() { return _isOutermost ? kExplainer : _state.PushExplainer(); }
 
  private:
+  [[noreturn]] static void ThrowTooDeep();
+
   static constexpr int kExplainer = 1;  // all that the stack holds while nobody is inside
   LuaState& _state;
   const bool _isOutermost;

@@ -240,6 +240,10 @@ bool LuaState::Read(lua_State* L, int index, const Type& type, Box* to, bool isS
     case Kind::Enum:
       return ReadEnum(L, index, type, to);
     case Kind::String: {
+      if (given == LUA_TNIL && !isStrict) {  // no text is an empty one
+        ::new (to) Box(std::string());
+        return true;
+      }
       if (given != LUA_TSTRING && (isStrict || given != LUA_TNUMBER)) return false;
       size_t size = 0;
       if (given == LUA_TNUMBER) lua_pushvalue(L, index);  // a conversion changes the value in place

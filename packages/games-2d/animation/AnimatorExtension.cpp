@@ -54,19 +54,32 @@ using AnimationPlayable::MainAnimationPlayableController;
 
 constexpr float kLastProgress = 0.999f;
 
+// Takes the clips out of the list that no script listens to any more.
+std::vector<rt::Ref<rt::AnimationClip>> TakeUnheardClips() {
+  std::vector<rt::Ref<rt::AnimationClip>> heard;
+  for (const auto& listener : rt::SceneManager::FindComponents<AnimationEventListener>(true)) {
+    const auto animator = listener->GetComponent<rt::Animator>();
+    if (animator && !listener->IsOver() && (listener->Action || listener->StringAction))
+      std::ranges::copy(AnimatorExtension::GetClips(animator), std::back_inserter(heard));
+  }
+  return rt::TakeOut(AnimationEventListener::clips,
+                     [&](const auto& clip) { return std::ranges::count(heard, clip) == 0; });
+}
+
 // Runs when a scene goes: the clips may be used again without the scripts that listened. Those of figures in the scenes
 // that stay keep their moments.
 void ForgetClips(const rt::Ref<rt::Scene>&) {
-  std::vector<rt::Ref<rt::AnimationClip>> used;
-  for (const auto& listener : rt::SceneManager::FindComponents<AnimationEventListener>(true)) {
-    const auto animator = listener->GetComponent<rt::Animator>();
-    if (animator && (listener->Action || listener->StringAction))
-      std::ranges::copy(AnimatorExtension::GetClips(animator), std::back_inserter(used));
+  for (const auto& clip : TakeUnheardClips()) AnimatorExtension::UnSubscription(clip);
+  if (AnimationEventListener::clips.empty()) rt::SceneManager::SceneUnloaded.Remove(&ForgetClips);
+}
+
+// Runs when a listener has heard its last: its moments are not those of the next one.
+void ForgetMoments() {
+  for (const auto& clip : TakeUnheardClips()) {
+    std::erase_if(clip->events, [](const rt::AnimationEvent& event) {
+      return event.functionName == "DoAction" || event.functionName == "DoStringAction";
+    });
   }
-  auto& clips = AnimationEventListener::clips;
-  for (const auto& clip : rt::TakeOut(clips, [&](const auto& clip) { return std::ranges::count(used, clip) == 0; }))
-    AnimatorExtension::UnSubscription(clip);
-  if (clips.empty()) rt::SceneManager::SceneUnloaded.Remove(&ForgetClips);
 }
 
 const rt::StateReset reset([] {
@@ -160,6 +173,7 @@ void AnimationEventListener::Count(Call call) {
   call();
   if (_isRenewed || Times < 1 || --Times > 0) return;
   _isOver = true;
+  ForgetMoments();
   rt::Destroy(rt::Ref(this));
 }
 

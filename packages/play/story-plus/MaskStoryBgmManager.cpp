@@ -5,7 +5,6 @@
 #include "engine/tween/Tweens.h"
 #include "play/story-plus/MaskStoryManager.h"
 #include "play/story-plus/internal/Helpers.h"
-#include "play/story-plus/routines/Delays.h"
 #include "play/story-plus/video/MaskVideoManager.h"
 #include "play/story/StoryAudio.h"
 #include "services/zqv/log/Log.h"
@@ -120,27 +119,25 @@ void Self::MakeCurrent(const Track& track) {
   AudioLength = NowAudioData->GetLength();
   AudioName = NowAudioData->GetKey();
   PlayTime = 0;
-}
-
-void Self::StartSoon(rt::Action<> start) {
-  _start = ScriptComponentExtension::ActionCoroutine(std::move(start), rt::New<rt::WaitForEndOfFrame>());
-  StartRoutine(_start);
+  _isStopped = false;
 }
 
 void Self::PlayBgm(MaskBgmOption& entry, rt::Action<> component) {
-  StartSoon([this, &entry, component] {
+  const auto start = [this, &entry, component] {
     if (!StartTrack(entry, "视频开始播放BGM：", "背景音乐声道不可用，跳过播放：")) return;
     MakeCurrent(entry);
     if (component) component();
-  });
+  };
+  CallLater(start, 0);
 }
 
 void Self::PlayDiejiaBgm(MaskBgmOption::BgmOverlayOption& overlay, rt::Action<> component) {
-  StartSoon([this, &overlay, component] {
+  const auto start = [this, &overlay, component] {
     if (!StartTrack(overlay, "当前视频叠加播放的BGM：", "背景音乐声道不可用，跳过叠加播放：")) return;
     if (component) component();
     MakeCurrent(overlay);
-  });
+  };
+  CallLater(start, 0);
 }
 
 void Self::StartDiejieBgm(MaskBgmOption& entry, float WaitTime, bool component) {
@@ -166,7 +163,7 @@ void Self::StartDiejieBgm(MaskBgmOption& entry, float WaitTime, bool component) 
 }
 
 void Self::StopCurrent() {
-  _hiddenAt.reset();
+  _isStopped = true;
   if (NowAudioData) NowAudioData->Stop(false, true);
 }
 
@@ -174,8 +171,7 @@ void Self::EndWaits() {
   if (DelayWaitTween) DelayWaitTween->Kill();
   if (waitAudiodataTimeTask) waitAudiodataTimeTask->Stop();
   CleanData();
-  StopAllRoutines();
-  _start = nullptr;
+  CancelAllCalls();
 }
 
 void Self::Interrupt() {
@@ -201,22 +197,13 @@ void Self::Play() {
   if (const auto channel = GetBgm()) channel->UnPause();
 }
 
-// A hidden source forgets what it played.
-void Self::OnDisabled() {
-  if (GetSceneObject()->GetActiveInHierarchy()) return;
-  HoldWaits(true);
-  if (NowAudioData && NowAudioData->GetSource()) _hiddenAt = NowAudioData->GetSource()->GetTime();
-}
-
 void Self::OnEnabled() {
   HoldWaits(_isPaused);
-  const auto place = std::exchange(_hiddenAt, std::nullopt);
-  if (place && NowAudioData->GetSource()) {
-    NowAudioData->GetSource()->SetTime(*place);
-    NowAudioData->Play();
-    if (_isPaused) NowAudioData->Pause(true);
-  }
-  if (_start) StartRoutine(_start);
+  if (_isStopped || !NowAudioData || !NowAudioData->GetSource() || NowAudioData->IsPlaying()) return;
+  // A hidden source has forgotten what it played.
+  NowAudioData->GetSource()->SetTime(PlayTime);
+  NowAudioData->Play();
+  if (_isPaused) NowAudioData->Pause(true);
 }
 
 void Self::OnFrame() {

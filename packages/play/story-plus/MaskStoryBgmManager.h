@@ -1,6 +1,4 @@
 #pragma once
-#include <optional>
-
 #include "engine/tween/Tween.h"
 #include "play/story-plus/MaskInteractiveParameter.h"
 #include "play/story-plus/MonoSingleton.h"
@@ -72,7 +70,7 @@ class MaskStoryBgmManager : public MonoSingleton<MaskStoryBgmManager> {
 
   void DelayPlay(MaskBgmOption& entry);
   void ImmediatelyPlay(MaskBgmOption& entry);
-  // These two start the track at the end of the frame, and call `component` when it plays.
+  // These two start the track in the next frame, and call `component` when it plays.
   void PlayBgm(MaskBgmOption& entry, rt::Action<> component);
   void PlayDiejiaBgm(MaskBgmOption::BgmOverlayOption& overlay, rt::Action<> component);
   // Lets the entry's first unused overlay wait: with `component` for the track before it, else for the time.
@@ -83,7 +81,7 @@ class MaskStoryBgmManager : public MonoSingleton<MaskStoryBgmManager> {
  protected:
   // While the story is hidden its music rests.
   void OnEnabled() override;
-  void OnDisabled() override;
+  void OnDisabled() override { HoldWaits(true); }
   void OnFrame() override;
   void OnDestroying() override { EndWaits(); }
 
@@ -93,8 +91,6 @@ class MaskStoryBgmManager : public MonoSingleton<MaskStoryBgmManager> {
   void RestoreAfterJump(int32_t index);
   bool StartTrack(Track& track, const std::string& message, const std::string& warning);
   void MakeCurrent(const Track& track);
-  // At the end of the frame.
-  void StartSoon(rt::Action<> start);
   void StopCurrent();
   void HoldWaits(bool held);
   void EndWaits();
@@ -102,8 +98,7 @@ class MaskStoryBgmManager : public MonoSingleton<MaskStoryBgmManager> {
   rt::Action<> DelayDisappearBgm;
   rt::Ref<rt::Tween> DelayWaitTween;
   rt::Ref<CoroutineTask> waitAudiodataTimeTask;
-  rt::Routine _start;              // of the track that was to begin last
-  std::optional<float> _hiddenAt;  // where the present track stood
+  bool _isStopped = false;  // the present track, which may still fade out
   bool _isPaused = false;
   bool _isInterrupted = false;  // and no segment has begun since
   int _wait = 0;                // counts the overlays that were to wait: only the last one still does

@@ -60,6 +60,9 @@ void Self::VideoStartPlay(int32_t index) {
   _videoBgmOptions.clear();
   for (size_t i = 0; i < BgmOptions.size(); ++i)
     if (BgmOptions[i].VideoIndex == index && BgmOptions[i].Bgm) _videoBgmOptions.push_back(i);
+  // They are taken from the back, so that of several that are due at once the latest sounds on.
+  std::ranges::sort(_videoBgmOptions, std::greater(),
+                    [this](size_t i) { return std::pair(BgmOptions[i].Time, -int64_t(i)); });
   Progress(0);
   if (_current && BgmOptions[_current->option].DisappearVideoIndex == index) Stop();
   if (std::exchange(_isCleared, false)) RestoreAfterJump();

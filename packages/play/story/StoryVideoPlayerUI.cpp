@@ -61,6 +61,7 @@ void Self::MoveBar(const rt::Ref<rt::Transform>& parent) {
 void Self::EnterLittleInteractive() {
   SetControlsActive(false);
   BackButton1->SetActive(true);
+  if (_showTweener) _showTweener->Kill();
   CanvasGroup->alpha = 0;
 }
 
@@ -102,7 +103,7 @@ void Self::OnHidden() {
 void Self::Kill() {
   for (const auto& tween : {_showTweener, _hideTweener})
     if (tween) tween->Kill();
-  CancelCalls({rt::WeakRef(this), &Self::Hide});
+  CancelHiding();
 }
 
 // Locks all buttons while one bounces. Whoever goes on afterwards frees them.

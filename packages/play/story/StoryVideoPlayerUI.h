@@ -39,6 +39,10 @@ class StoryVideoPlayerUI : public MonoSingleton<StoryVideoPlayerUI> {
  protected:
   void OnAwake() override;
   void OnStarted() override;
+  // Switched off by itself, it leaves the controls as they are.
+  void OnDisabled() override {
+    if (!GetEnabled()) CancelHiding();
+  }
   void OnDestroying() override { Kill(); }
 
  private:
@@ -49,6 +53,7 @@ class StoryVideoPlayerUI : public MonoSingleton<StoryVideoPlayerUI> {
   void StartHideTimer(float seconds);
   void Hide();
   void OnHidden();
+  void CancelHiding() { CancelCalls({rt::WeakRef(this), &StoryVideoPlayerUI::Hide}); }
   void Kill();
   void Bounce(const rt::Ref<rt::SceneObject>& object, rt::Action<> then);
   void DownButton(const rt::Ref<rt::SceneObject>& button, Step action);

@@ -254,12 +254,34 @@ TEST_F(AnimationTest, ScriptsGoToStatesAndHearOfMoments) {
     return heard .. listener.Times)",
                                   "test", nullptr, {rt::Box(hero)});
   EXPECT_EQ(seen.at(0).ToString(), "xz1");
+  const auto jump = Functions::GetClip(hero, "jump");
   rt::SceneManager::UnloadSceneAsync(rt::SceneManager::CreateScene("popup"));
   loop.Pass(0.1);
-  EXPECT_FALSE(walk->events.empty()) << "the hero is still there";
+  EXPECT_FALSE(jump->events.empty()) << "the hero is still there";
   rt::SceneManager::LoadScene("__Empty__");
-  EXPECT_TRUE(walk->events.empty());
+  EXPECT_TRUE(jump->events.empty());
   EXPECT_TRUE(AnimationEventListener::clips.empty());
+}
+
+TEST_F(AnimationTest, AMomentGoesWithItsListener) {
+  const auto hero = MakeWalker();
+  const auto walk = Functions::GetClip(hero, "walk");
+  walk->isLooping = true;
+  walk->AddEvent({1.9f, "OnAnimEvent", "its own"});
+  AnimEventListener::Get(hero->GetSceneObject());
+  loop.Step(0);
+  std::string heard;
+  Functions::AddAnimationEvent(
+      hero, "walk", 0.5f, [&] { heard += "a"; }, 1);
+  loop.Pass(2.1);
+  Functions::AddAnimationEvent(
+      hero, "walk", 1.5f, [&] { heard += "b"; }, 1);
+  loop.Pass(0.9);
+  EXPECT_EQ(heard, "a") << "at the time of the first one";
+  loop.Pass(2.5);
+  EXPECT_EQ(heard, "ab");
+  EXPECT_EQ(walk->events.size(), 1u);
+  EXPECT_EQ(log.Lines(rt::LogType::Error), std::vector<std::string>());
 }
 
 TEST_F(AnimationTest, MomentsAreKeptByClipTimeAndArgument) {

@@ -32,7 +32,7 @@ rt::Routine Self::WaitForEndOfFrame(rt::Action<> action) {
   return ScriptComponentExtension::ActionCoroutine(std::move(action), rt::New<rt::WaitForEndOfFrame>());
 }
 
-// Not a routine of the panel itself: the story, which may be hidden meanwhile, waits for the last one.
+// Not a routine of the panel itself, which would end when the story is hidden.
 void Self::Run(const rt::Routine& wait) { _waits.push_back(CrossSceneCorotineManage::GetIns()->StartRoutine(wait)); }
 
 void Self::After(float seconds, Step step) { Run(WaitForSeconds({rt::WeakRef(this), step}, seconds)); }
@@ -44,8 +44,12 @@ void Self::AfterUnscaled(float seconds, rt::Action<> action) {
 
 rt::Tween* Self::Keep(rt::Ref<rt::Tween> tween) { return _tweens.emplace_back(std::move(tween)).Get(); }
 
-void Self::Halt() {
+void Self::EndWaits() {
   for (const auto& wait : std::exchange(_waits, {})) wait->Stop();
+}
+
+void Self::Halt() {
+  EndWaits();
   for (const auto& tween : std::exchange(_tweens, {})) tween->Kill();
   ExitAc = nullptr;
 }

@@ -43,6 +43,10 @@ class JumpPrefabBase : public rt::Behaviour {
   static rt::Routine WaitForEndOfFrame(rt::Action<> action);
 
  protected:
+  // A panel that is put away ends. The story may be hidden with its panel, and go on afterwards.
+  void OnDisabled() override {
+    if (!GetSceneObject()->GetActiveSelf()) EndWaits();
+  }
   void OnDestroyed() override { Halt(); }
 
   // What the panels of the two parts do differently.
@@ -68,6 +72,7 @@ class JumpPrefabBase : public rt::Behaviour {
   void After(float seconds, Step step);
   void AfterUnscaled(float seconds, rt::Action<> action);
   rt::Tween* Keep(rt::Ref<rt::Tween> tween);
+  void EndWaits();
   void Halt();
   void EnableClockAnimator(bool enabled);
   void ShowTitleEffect(size_t index, bool shown);

@@ -85,7 +85,6 @@ rt::Ref<CoroutineTask> CoroutineTask::AddMonoHideAndShowLife(const rt::Ref<rt::S
   const auto life = object->GetOrAddComponent<CorotineTaskLife>();
   life->DisableAc.Add({rt::WeakRef(this), &CoroutineTask::Pause});
   life->EnableAc.Add({rt::WeakRef(this), &CoroutineTask::Unpause});
-  if (!object->GetActiveInHierarchy()) Pause();
   return this;
 }
 

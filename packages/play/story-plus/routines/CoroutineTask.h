@@ -74,7 +74,8 @@ class CoroutineTask : public rt::Object {
 
   // Stops the task when the object is destroyed.
   rt::Ref<CoroutineTask> AddMonoLife(const rt::Ref<rt::SceneObject>& object);
-  // Pauses the task while the object is inactive.
+  // Pauses the task whenever the object is deactivated, until it is active again. An object that is inactive now holds
+  // nothing up: the task may be there to activate it.
   rt::Ref<CoroutineTask> AddMonoHideAndShowLife(const rt::Ref<rt::SceneObject>& object);
   // Stops the task when a scene with the name of the one that is active now is unloaded.
   rt::Ref<CoroutineTask> AddActiveSceneLife();

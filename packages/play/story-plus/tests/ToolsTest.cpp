@@ -1,3 +1,4 @@
+#include "engine/graphics/Texture2D.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/content/Copy.h"
 #include "play/story-plus/routines/CoroutineManage.h"
@@ -82,6 +83,10 @@ TEST_F(ToolsTest, ATaskMayRestartItselfAndOneThatThrowsEnds) {
 TEST_F(ToolsTest, TasksLiveAsLongAsTheirManagersAndWhatTheyAreBoundTo) {
   const auto lamp = rt::New<rt::SceneObject>("Lamp");
   const auto bound = Later::DontDestoryInvokeRepeating(count, 1)->AddMonoHideAndShowLife(lamp)->AddMonoLife(lamp);
+  const auto unlit = rt::New<rt::SceneObject>("Unlit"), late = rt::New<rt::SceneObject>("Late");
+  for (const auto& object : {unlit, late}) object->SetActive(false);
+  const auto ofUnlit = Later::DontDestoryInvokeRepeating(nullptr, 1)->AddMonoLife(unlit);
+  Later::InvokeWaitForSeconds(0.1f, [late] { late->SetActive(true); })->AddMonoHideAndShowLife(late);
   const auto lasting = Later::DontDestoryInvokeRepeating(nullptr, 1);
   const auto first = SingleSceneCorotineManage::GetIns();
   const auto shared = CrossSceneCorotineManage::GetIns();
@@ -94,16 +99,11 @@ TEST_F(ToolsTest, TasksLiveAsLongAsTheirManagersAndWhatTheyAreBoundTo) {
   loop.Pass(3);
   EXPECT_EQ(calls, 2);
   lamp->SetActive(true);
-  const auto unlit = rt::New<rt::SceneObject>("Unlit");
-  unlit->SetActive(false);
-  const auto ofUnlit = Later::DontDestoryInvokeRepeating([] { ADD_FAILURE(); }, 1)->AddMonoHideAndShowLife(unlit);
-  ofUnlit->AddMonoLife(unlit);
-  loop.Step();
   rt::Destroy(unlit);
   rt::SceneManager::UnloadSceneAsync(side);
   loop.Pass(0.5);
   EXPECT_TRUE(calls == 3 && !ofSide->GetRunning() && SingleSceneCorotineManage::GetIns() == first);
-  EXPECT_FALSE(ofUnlit->GetRunning());
+  EXPECT_TRUE(!ofUnlit->GetRunning() && late->GetActiveSelf());
 
   const auto kept = DontDestorySceneCorotineManage::GetIns();
   rt::SceneManager::LoadScene("__Empty__");
@@ -175,12 +175,19 @@ TEST_F(ToolsTest, APageThatTurnsItselfIsNotSkippedByAnImpatientChild) {
   loop.Pass(0.6);
   book->PageChangeNext(count);
   EXPECT_TRUE(calls == 0 && book->InteractIndex == 2);
-  // The last page goes by itself, too.
-  book->pictureBookInteracts[3]->StartAc = [&] { book->PageChangeNext(); };
   loop.Pass(1.1);
   EXPECT_TRUE(calls == 2 && book->InteractIndex == 3);
-  book->PageChangeNext();
-  loop.Pass(2.2);
+  // The last page is told to begin before it is drawn, and goes by itself, too.
+  const auto last = book->pictureBookInteracts[3];
+  const auto picture = rt::New<rt::Texture2D>(1, 1);
+  last->StartAc = [&] {
+    EXPECT_EQ(book->InteractIndex, 3);
+    last->InteractTexture = picture;
+  };
+  book->PageChangeNext([&] { book->PageChangeNext(); });
+  loop.Pass(1.1);
+  EXPECT_EQ(book->pictureBookMeshRender->GetMaterial()->GetTexture(book->PageOneName), picture);
+  loop.Pass(1.1);
   EXPECT_FALSE(book->pictureBookMeshRender->GetSceneObject()->GetActiveSelf());
 }
 

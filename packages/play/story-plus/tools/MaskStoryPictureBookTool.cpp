@@ -79,15 +79,15 @@ void Self::AwakePictureBookInteracts(const ObjectAction& CreatSceneobject) {
   const auto node = InteractParentNewSceneobject->GetTransform();
   node->SetParent(InteractParent);
   page->Interact->GetTransform()->SetParent(node);
+  // These find the page's own number, and may still choose its picture.
+  if (CreatSceneobject) CreatSceneobject(page->Interact);
+  if (page->StartAc) page->StartAc();
+  if (page->LoadABStartAc) page->LoadABStartAc(page->Interact);
   pictureBookMeshRender->GetMaterial()->SetTexture(PageOneName, page->InteractTexture);
   SetPageAngle(0);
   SetActiveIfAny(PictureWaterEff, false);
   SetActiveIfAny(PictureWaterEff, true);
-  // The page is complete: these may turn to the next.
   ++InteractIndex;
-  if (CreatSceneobject) CreatSceneobject(page->Interact);
-  if (page->StartAc) page->StartAc();
-  if (page->LoadABStartAc) page->LoadABStartAc(page->Interact);
 }
 
 rt::Task<> Self::LoadSceneobject(ObjectAction callback, std::string address) {
