@@ -32,8 +32,9 @@ TEST_F(ExtrasTest, TheMicrophoneSlidesInListensAndCompletesItsInteraction) {
   const auto icon = Find("Microphone")->GetComponent<rt::RectTransform>();
   EXPECT_EQ(icon->GetAnchoredPosition().y, -20);
   while (Index() == 0 && Now() < start + 10) loop.Step(0.02);
-  EXPECT_NEAR(over - start, 5.9, 0.03);
-  EXPECT_NEAR(Now() - start, 6.4, 0.03);
+  // Each of its waits ends with a frame.
+  EXPECT_NEAR(over - start, 5.9, 0.05);
+  EXPECT_NEAR(Now() - start, 6.4, 0.05);
   loop.Step();
   EXPECT_EQ(icon->GetAnchoredPosition().y, -120);
 }

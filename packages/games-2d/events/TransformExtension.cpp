@@ -1,6 +1,5 @@
 #include "games-2d/events/TransformExtension.h"
 
-#include "engine/device/Screen.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/ScreenPoint.h"
 
@@ -167,13 +166,10 @@ void RectTransformExtension::SetHeight(const Rect& t, float y) { t->SetSizeDelta
 rt::Rect RectTransformExtension::GetScreenRect(const Rect& t) {
   const auto canvas = t->GetRoot()->GetComponent<rt::Canvas>();
   if (!canvas) throw rt::InvalidOperationException(t->GetName() + " lies below no canvas");
-  const rt::Vector2 size = canvas->GetPixelAdjustedRect(*t).Size();
-  const rt::Vector3 position = t->GetPosition();
-  const rt::Vector2 local =
-      rt::ScreenPointToLocalPoint(*canvas->GetTransform(), {position.x, position.y}, nullptr).value_or(rt::Vector2());
-  const rt::Screen& screen = rt::Screen::Get();
-  return {local.x + float(screen.width / 2) - size.x * 0.5f, local.y + float(screen.height / 2) - size.y * 0.5f, size.x,
-          size.y};
+  const auto corners = t->GetWorldCorners();
+  const rt::Vector2 low = rt::WorldToScreenPoint(canvas->GetEventCamera(), corners[0]);
+  const rt::Vector2 high = rt::WorldToScreenPoint(canvas->GetEventCamera(), corners[2]);
+  return {low.x, low.y, high.x - low.x, high.y - low.y};
 }
 
 void SpriteExtension::InjectVertexBlendWeights(const Sprite& sprite, const Sprite& ref) {

@@ -111,7 +111,7 @@ class RectTransformExtension {
   static void SetAnchoredY(const Rect& t, float y);
   static void SetWidth(const Rect& t, float x);
   static void SetHeight(const Rect& t, float y);
-  // Returns the element's pixels on the screen. Its root must be an overlay canvas.
+  // Returns the element's pixels on the screen. Its root must be a canvas.
   static rt::Rect GetScreenRect(const Rect& t);
 };
 

@@ -117,7 +117,7 @@ void AdMoveLimit::LimitInRect() {
     const rt::Vector3 candidate = area.ClosestPoint(point);
     if (!nearest || (candidate - point).SqrMagnitude() < (*nearest - point).SqrMagnitude()) nearest = candidate;
   }
-  if (nearest) GetTransform()->SetPosition(*nearest);
+  if (nearest) GetTransform()->SetPosition({nearest->x, nearest->y, position.z});
 }
 
 }  // namespace Kestrum::Framework::Tools

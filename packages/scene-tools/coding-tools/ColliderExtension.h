@@ -20,7 +20,10 @@ class ContactForwarder : public rt::Behaviour {
   static void Forward(const Action& action, const rt::Ref<Contact>& contact) {
     if (action) action(contact);
   }
-  void OnDestroyed() override { Set({}, {}, {}); }
+  void Rest(bool forGood) override {
+    Behaviour::Rest(forGood);
+    if (forGood) Set({}, {}, {});
+  }
 
   Action _enterAction, _stayAction, _exitAction;
 };

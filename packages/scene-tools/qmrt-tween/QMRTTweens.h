@@ -228,7 +228,10 @@ class QMRTTweenEmpty : public QMRTTweenBase {
 
  protected:
   void PreStart() override;
-  void OnDestroyed() override { targetEventList.clear(); }
+  void Rest(bool forGood) override {
+    QMRTTweenBase::Rest(forGood);
+    if (forGood) std::exchange(targetEventList, {});
+  }
 };
 
 }  // namespace QMRT::Tween

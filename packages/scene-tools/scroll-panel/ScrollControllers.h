@@ -147,7 +147,10 @@ class CustomControllerBase : public rt::Behaviour, public IScrollController {
 
  protected:
   void OnFrame() override;
-  void OnDestroyed() override { customUpdate = nullptr; }
+  void Rest(bool forGood) override {
+    Behaviour::Rest(forGood);
+    if (forGood) customUpdate = nullptr;
+  }
 };
 
 }  // namespace Kestrum::Nimbo::ScrollPanel

@@ -60,7 +60,9 @@ void ScrollPanel::OnLateFrame() {
   if (container) _lastPosition = container->GetAnchoredPosition();
 }
 
-void ScrollPanel::OnDestroyed() {
+void ScrollPanel::Rest(bool forGood) {
+  Behaviour::Rest(forGood);
+  if (!forGood) return;
   OnItemSelect.Clear();
   _items.clear();
   _dataSource = nullptr;

@@ -124,7 +124,7 @@ class ScrollPanel : public rt::Behaviour {
   void OnCreated() override;
   void OnStarted() override;
   void OnLateFrame() override;
-  void OnDestroyed() override;
+  void Rest(bool forGood) override;
 
  private:
   template <class T>

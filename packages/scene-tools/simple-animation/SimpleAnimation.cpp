@@ -347,6 +347,11 @@ void SimpleAnimation::OnDestroyed() {
   _simpleComplete = nullptr;
 }
 
+void SimpleAnimation::Rest(bool forGood) {
+  Behaviour::Rest(forGood);
+  if (forGood) OnDestroyed();  // one that was never active gets only this call
+}
+
 void SimpleAnimation::Trigger(TriggerType cause) {
   if (cause == triggerType && Player(this)) Play(rt::Action<>(), reversePlayWhenTriggered);
 }

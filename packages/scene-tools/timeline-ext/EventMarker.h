@@ -84,7 +84,10 @@ class EventMarkerReceiver : public rt::Behaviour, public rt::NotificationReceive
                 const rt::Box&) override;
 
  protected:
-  void OnDestroyed() override { _stringAction.clear(); }
+  void Rest(bool forGood) override {
+    Behaviour::Rest(forGood);
+    if (forGood) std::exchange(_stringAction, {});
+  }
 
  private:
   // How often a marker has been let through so far.

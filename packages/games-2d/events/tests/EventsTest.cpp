@@ -4,6 +4,7 @@
 #include "engine/device/Screen.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/CanvasScaler.h"
 #include "engine/ui/UIImage.h"
 #include "engine/ui/events/EventSystem.h"
 #include "engine/ui/events/GraphicRaycaster.h"
@@ -195,6 +196,7 @@ TEST_F(EventsTest, RectanglesAndSprites) {
   canvas->AddComponent<rt::Canvas>();
   const rt::Ref<rt::RectTransform> rect(&rt::RectTransform::Of(*object)), copy(&rt::RectTransform::Of(*other));
   rect->SetAnchors({0, 0}, {1, 1});
+  rect->SetPivot({0, 0});
   Rects::SetLeft(rect, 20);
   Rects::SetRight(rect, 10);
   Rects::SetTop(rect, 5);
@@ -205,6 +207,12 @@ TEST_F(EventsTest, RectanglesAndSprites) {
   copy->SetPivot({0, 1});
   Rects::CopyFrom(copy, rect);
   EXPECT_EQ(Rects::GetScreenRect(copy), Rects::GetScreenRect(rect));
+  // On a screen of twice the size for which the canvas was made.
+  const auto scaler = canvas->AddComponent<rt::CanvasScaler>();
+  scaler->SetScaleMode(rt::ScaleMode::ScaleWithScreenSize);
+  scaler->SetReferenceResolution({100, 50});
+  rt::Canvas::ForceUpdateCanvases();
+  EXPECT_EQ(Rects::GetScreenRect(rect), (rt::Rect{40, 30, 140, 60}));
   Rects::SetWidth(rect, 7);
   Rects::SetAnchoredY(rect, 9);
   EXPECT_EQ(rect->GetSizeDelta().x + rect->GetAnchoredPosition().y, 16);

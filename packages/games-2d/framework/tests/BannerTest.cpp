@@ -123,11 +123,13 @@ TEST_F(BannerTest, ObjectsStayClearOfIt) {
   };
   using P = std::pair<float, float>;
   EXPECT_EQ(place(9, 9), P(9, 9));  // not started
+  limit->GetTransform()->SetPosition({0, 0, -2});  // in front of the others
   limit->marginBottom = 50;
   limit->Init(false);
   for (int i = 0; i < 3; ++i) loop.Step();
   EXPECT_EQ(place(9, 9), P(3.5f, 2.5f));
   EXPECT_EQ(place(0, -9), P(0, -2));
+  EXPECT_EQ(limit->GetTransform()->GetPosition().z, -2);
   rt::Screen::Get().SetResolution(1200, 600);
   EXPECT_EQ(place(9, 9), P(5.5f, 2.5f)) << "unfolded";
   rt::Screen::Get().SetResolution(800, 600);

@@ -1,6 +1,7 @@
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/content/Copy.h"
 #include "engine/scene/content/SceneReader.h"
+#include "scene-tools/coding-tools/ColliderExtension.h"
 #include "scene-tools/coding-tools/CurveMover.h"
 #include "scene-tools/qmrt-tween/Paths.h"
 #include "scene-tools/qmrt-tween/QMRTTweens.h"
@@ -8,6 +9,7 @@
 #include "scene-tools/scroll-panel/ScrollControllers.h"
 #include "scene-tools/simple-animation/SimpleAnimation.h"
 #include "scene-tools/simple-animation/SimpleAnimationDatabase.h"
+#include "scene-tools/timeline-ext/EventMarker.h"
 #include "scene-tools/timeline-ext/InformationTracks.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
@@ -219,6 +221,49 @@ TEST_F(Interruptions, TheNextPlayGoesAsIfThereHadBeenNone) {
       for (size_t i = 0; i < seen.size(); ++i)
         EXPECT_NEAR(seen[i], calm[i], 0.01) << "A " << work.name << " that was " << how << ", number " << i;
     }
+  }
+}
+
+TEST_F(Interruptions, ListenersThatHoldWhatWasNeverShownGoWithIt) {
+  const std::function<Ref<rt::Component>(const Thing&)> heard[] = {
+      [](const Thing& thing) {
+        const auto panel = thing->AddComponent<Scrolling::ScrollPanel>();
+        panel->OnItemSelect.Add([panel](const auto&) {});
+        return panel;
+      },
+      [](const Thing& thing) {
+        const auto controller = thing->AddComponent<Scrolling::CustomControllerBase>();
+        controller->customUpdate = [controller] {};
+        return controller;
+      },
+      [](const Thing& thing) {
+        const auto player = thing->AddComponent<SimpleAnimation>();
+        player->Complete.Add([player](const auto&) {});
+        return player;
+      },
+      [](const Thing& thing) {
+        const auto receiver = thing->AddComponent<Kestrum::Nimbo::Timeline::EventMarkerReceiver>();
+        receiver->AddEvent(
+            "knock", [receiver] {}, false);
+        return receiver;
+      },
+      [](const Thing& thing) {
+        const auto tween = thing->AddComponent<QMRT::Tween::QMRTTweenEmpty>();
+        tween->SetTargetEventList({{0.5f, [tween] {}}});
+        return tween;
+      },
+      [](const Thing& thing) {
+        using Kestrum::CodingTools::ColliderExtension;
+        return ColliderExtension::OnTrigger(thing, [thing](Ref<rt::Collider>) {});
+      },
+  };
+  for (const auto& listen : heard) {
+    Thing thing = New<SceneObject>();
+    thing->SetActive(false);
+    const rt::WeakRef<rt::Component> part = listen(thing);
+    rt::DestroyImmediate(thing);
+    thing = nullptr;
+    EXPECT_FALSE(part.IsAlive()) << &listen - heard;
   }
 }
 

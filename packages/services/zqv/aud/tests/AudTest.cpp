@@ -282,6 +282,44 @@ TEST_F(Sound, APreloadPlaysAgainOnItsOwnSourceAtItsTarget) {
   EXPECT_TRUE(channel->GetAudioList().empty());
 }
 
+TEST_F(Sound, OnAHiddenObjectItHoldsNothingBackAndCanBeStoppedAndPaused) {
+  auto playAt = [&](const Ref<rt::SceneObject>& duck, Policy policy) {
+    auto options = New<Aud::PlayOptions>();
+    options->PlayPolicy = policy, options->MaxNumAllowed = 1;
+    options->MaxNumPlayStrategy = Aud::MaxNumPlayStrategy::PreventNewest;
+    options->SpacialSettings.Target = duck->GetTransform();
+    return Counted(channel->Play("500", options));
+  };
+  for (Policy policy : {Policy::IgnoreFromSameKey, Policy::IgnoreFromAny, Policy::Priority, Policy::Multiple,
+                        Policy::MultipleIgnoreSameKey}) {
+    SCOPED_TRACE(int(policy));
+    const auto hidden = New<rt::SceneObject>(), seen = New<rt::SceneObject>();
+    playAt(hidden, policy);
+    Listen(0.02);
+    hidden->SetActive(false);
+    playAt(seen, policy);
+    EXPECT_NEAR(Settled().At(500), 1, 1e-3);
+    channel->Purge();
+  }
+
+  const auto duck = New<rt::SceneObject>();
+  playAt(duck, Policy::Interrupt);
+  duck->SetActive(false);
+  channel->StopAll();
+  EXPECT_EQ(completions, 1);
+  EXPECT_TRUE(channel->GetAudioList().empty());
+  duck->SetActive(true);
+  EXPECT_EQ(Settled().Peak(), 0);
+
+  playAt(duck, Policy::Interrupt);
+  channel->Pause();
+  duck->SetActive(false);
+  duck->SetActive(true);
+  EXPECT_EQ(Settled().Peak(), 0);
+  channel->UnPause();
+  EXPECT_NEAR(Settled().At(500), 1, 1e-3);
+}
+
 TEST_F(Sound, ThePoolKeepsItsLimits) {
   auto pool = New<SimpleAudioObjectPool>("toys", 2, 3);
   const auto parent = rt::SceneObject::Find("[SimpleAudioObjectPool(toys)]")->GetTransform();

@@ -39,6 +39,7 @@ class AudioMonitor : public rt::Behaviour {
  protected:
   void OnCreated() override { _aud = GetComponent<rt::AudioSource>(); }
   void OnAdded() override { OnCreated(); }
+  void OnEnabled() override;
   void OnStarted() override;
   void OnFrame() override { UpdateImmediately(); }
   void OnDestroyed() override;
