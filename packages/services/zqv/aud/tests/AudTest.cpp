@@ -376,6 +376,10 @@ TEST_F(Sound, TracksCrossFadeInStep) {
   player->Restart();
   expect(0.5, 0, 0.25);
   EXPECT_EQ(positionOf(0), 0.5f);
+  player->Stop(true);
+  expect(0.05, 0, 0);
+  player->Play();
+  expect(1.1, 0, 0.5);
   player->Dispose();
   Listen(0.01);
   EXPECT_TRUE(!player && CountIdle() == 2);
