@@ -233,6 +233,22 @@ TEST_F(Sound, EachCompletionIsHeardOnceByEveryListener) {
   EXPECT_TRUE(channel->Play("500 0")->GetDisposed() && channel->GetAudioList().empty());
 }
 
+TEST_F(Sound, WhoeverHearsOfItsEndMayPlayItAgain) {
+  for (Policy policy : {Policy::IgnoreFromSameKey, Policy::IgnoreFromAny, Policy::MultipleIgnoreSameKey}) {
+    SCOPED_TRACE(int(policy));
+    completions = 0;
+    std::function<void()> play = [&] {
+      channel->Play("500 0.05", policy)->GetPlaybackComplete()->AddListener([&](Aud::Playback) {
+        if (++completions < 3) play();
+      });
+    };
+    play();
+    Listen(0.3);
+    EXPECT_EQ(completions, 3);
+    EXPECT_TRUE(channel->GetAudioList().empty());
+  }
+}
+
 TEST_F(Sound, OnlyCrossSceneSoundsOutliveTheirScene) {
   auto crossing = New<Aud::PlayOptions>();
   crossing->CrossScene = true, crossing->PlayPolicy = Policy::Multiple;
@@ -376,6 +392,10 @@ TEST_F(Sound, TracksCrossFadeInStep) {
   player->Restart();
   expect(0.5, 0, 0.25);
   EXPECT_EQ(positionOf(0), 0.5f);
+  player->Stop(true);
+  expect(0.05, 0, 0);
+  player->Play();
+  expect(1.1, 0, 0.5);
   player->Dispose();
   Listen(0.01);
   EXPECT_TRUE(!player && CountIdle() == 2);

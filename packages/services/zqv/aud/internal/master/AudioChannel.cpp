@@ -28,12 +28,6 @@ AudioChannel::Options MakeOptions(bool loop, Policy playPolicy = {}, Aud::Releas
   return options;
 }
 
-// A sound on a hidden object is silent, and must not keep others from being heard.
-bool IsHidden(const Playback& playback) {
-  const auto source = playback->GetSource();
-  return source && !source->IsActiveAndEnabled();
-}
-
 Playback Failed(const std::string& key, auto error) {
   return rt::New<AudioPlaybackInfo>(key, std::make_exception_ptr(error));
 }
@@ -163,12 +157,14 @@ void AudioChannel::SetUp(const rt::Ref<rt::AudioSource>& source, const rt::Ref<r
 }
 
 bool AudioChannel::IsCurrentAudioValid() const {
-  return _currentAudio && _currentAudio->IsLoaded() && !IsHidden(_currentAudio);
+  return _currentAudio && rt::Cast<AudioPlaybackInfo>(_currentAudio)->IsUnderWay();
 }
 
 bool AudioChannel::IsAbleToPlay(const std::string& key, const Aud::PlayOptions& options) {
   auto hasKey = [&](const Playback& playback) { return playback->GetKey() == key; };
-  auto isRival = [&](const Playback& playback) { return hasKey(playback) && !IsHidden(playback); };
+  auto isRival = [&](const Playback& playback) {
+    return hasKey(playback) && rt::Cast<AudioPlaybackInfo>(playback)->IsUnderWay();
+  };
   switch (options.PlayPolicy) {
     case Policy::IgnoreFromAny:
       return !IsCurrentAudioValid();
