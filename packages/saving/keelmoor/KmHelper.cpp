@@ -22,6 +22,7 @@ void PushPath(const rt::Ref<ISavable>& node, PathBuilder& path, int depth) {
 void KmHelper::SetChild(Node parent, Node child) {
   if (!child) return;
   if (rt::IsBlank(child->GetKmId())) throw rt::NullReferenceException("KmId");
+  if (child->GetKmParent() != parent) KeepFormerPlace(*child);
   child->SetParent(std::move(parent));
 }
 
@@ -30,8 +31,9 @@ void KmHelper::KeepFormerPlace(ISavable& node) {
   if (!place || !node.GetKmParent() || node.GetKmId().empty()) return;
   rt::Ref<Serializer> store = GetSerializer(&node);
   if (!store) return;
-  // What can be taken along is what lies there now. A save that waits could write another record there.
-  store->GetAsyncIO()->ForceRun();
+  // What can be taken along is what lies there now. A save that waits could write another record there. Otherwise nobody
+  // waits: a backup may be under way.
+  if (rt::Ref<AsyncIO> queue = store->GetAsyncIO(); queue->GetHasJobsToRun()) queue->ForceRun();
   PathBuilder path;
   *place = std::make_shared<StoredPlace>(store, std::string(GetSavePathAsSpan(&node, path)));
 }

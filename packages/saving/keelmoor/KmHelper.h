@@ -19,14 +19,15 @@ class KmHelper {
     return std::derived_from<T, ISaveWithOrder> || std::is_convertible_v<T, rt::Ref<ISaveWithOrder>>;
   }
 
-  // Makes `parent` the parent of a savable child, and leaves other values alone. NullReferenceException where the
-  // child's id is blank.
+  // Makes `parent` the parent of a savable child, which takes its record along, and leaves other values alone.
+  // NullReferenceException where the child's id is blank.
   static void SetChild(Node parent, Node child);
   template <class T>
   requires(!std::is_convertible_v<T, Node>) static void SetChild(Node parent, const T& child) {
     if constexpr (requires { child.GetObject(); }) SetChild(std::move(parent), rt::Cast<ISavable>(child.GetObject()));
   }
-  // Notes where a record lies that is about to leave its parent, or that nothing is left there to take along.
+  // Notes where a record lies that is about to leave its parent for another one, or that nothing is left there to take
+  // along. SetChild does the first; whoever takes the record from its parent before that does it then.
   static void KeepFormerPlace(ISavable& node);
   static void ForgetFormerPlace(ISavable& node) {
     if (auto* place = node.FormerPlace()) place->reset();

@@ -97,6 +97,7 @@ class ObservableCollectionOf : public ObservableCollection, public IKmCollection
     bool isOurs = savable && IsParentOf(*savable);
     if (needsId && !GetKmParent() && !savable->GetIsDirty()) OnStoredElsewhere(savable->GetKmId(), id);
     Silence silence(_isLabelling);
+    if (savable && !isOurs) KmHelper::KeepFormerPlace(*savable);
     if (savable) savable->SetParent(nullptr);
     if (needsOrder) ordered->SetKmOrder(*order);
     if (needsId) savable->SetKmId(id);

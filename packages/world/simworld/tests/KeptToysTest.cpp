@@ -1,5 +1,6 @@
 // No toy is lost, and none comes back to another place than it was left at.
 #include <filesystem>
+#include <future>
 
 #include "engine/files/AppFolders.h"
 #include "engine/physics/Collider.h"
@@ -10,6 +11,7 @@
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/EntityWrapper.h"
 #include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/serializing/CentralSaveProcessor.h"
 #include "world/simworld/serializing/EntityPersistenceController.h"
 #include "world/simworld/stage/StageRegistry.h"
 #include "world/simworld/tests/FileOperations.h"
@@ -429,6 +431,30 @@ TEST_F(KeptToys, ComeAlongInTheirBasketThoughADataBagHoldsThem) {
       EXPECT_EQ(pets(), "outside") << day;
     }
   }
+}
+
+// Otherwise the game would stand still for as long as the backup takes.
+TEST_F(KeptToys, LeaveTheirBasketWhileABackupIsMade) {
+  const uint32_t box = Spawn("box"), ball = Spawn("ball");
+  EXPECT_TRUE(Put(ball, box));
+  const auto queue = CentralSaveProcessor::GetInstance()->GetAsyncIO();
+  queue->ForceComplete();
+  std::promise<void> hasLeft;
+  bool hasWaited = false;
+  std::atomic<bool> hasBegun = false;
+  const auto backup = rt::New<Keelmoor::AsyncVoidJob>(Keelmoor::AsyncJob::Key(), [&, left = hasLeft.get_future().share()] {
+    hasBegun = true;
+    hasWaited = left.wait_for(std::chrono::seconds(20)) == std::future_status::timeout;
+  });
+  backup->usesLiveState = false;
+  queue->QueueJob(backup);
+  world.loop.Step();
+  while (!hasBegun) std::this_thread::yield();
+  EXPECT_TRUE(EntityRelationship::RemoveFromParent(world.Find(ball), true));
+  hasLeft.set_value();
+  queue->ForceComplete();
+  EXPECT_FALSE(hasWaited);
+  EXPECT_EQ(PlaceOf(ball), "on room");
 }
 
 // The lowest of a tower is taken away, and the child leaves at once.

@@ -17,7 +17,6 @@ void ObservableRecord::SetKmId(std::string id) {
 
 void ObservableRecord::SetParent(Node parent) {
   if (parent == _kmParent.Lock()) return;
-  KmHelper::KeepFormerPlace(*this);
   _kmParent = parent;
   // At any other place than its own, what lies below it must be written anew.
   if (!std::exchange(_isStoredBelowNextParent, false)) SetDirty(true, true);
@@ -76,6 +75,7 @@ void ObservableRecord::WatchChild(Node child, const char* name, Saved how) {
   if (!child) return;
   if (child->GetKmId() != name) {
     // A linked record would ask the store to move what it has below its former owner.
+    KmHelper::KeepFormerPlace(*child);
     child->SetParent(nullptr);
     child->SetKmId(name);
   }
@@ -90,6 +90,8 @@ void ObservableRecord::UnwatchChild(const Node& child, std::string_view name, Sa
   child->RemovePropertyChanged(GetChildHandler(how));
   // Another record may have taken it over.
   if (!IsOwnerOf(*child)) return;
+  // What waits to be saved of it belongs at its place here.
+  if (auto store = KmHelper::GetSerializer(child)) store->GetAsyncIO()->ForceRun();
   child->SetParent(nullptr);
   KmHelper::ForgetFormerPlace(*child);
 }

@@ -30,6 +30,8 @@ class AudioMonitor : public rt::Behaviour {
   bool GetMute() const { return _aud && _aud->mute; }
   void SetMute(bool value);
 
+  // Tells whether the completion was raised since the last start.
+  bool IsReported() const { return _isReported; }
   void MarkAsCrossSceneAudio();
   // Runs the step of a frame now.
   void UpdateImmediately();
@@ -39,6 +41,7 @@ class AudioMonitor : public rt::Behaviour {
  protected:
   void OnCreated() override { _aud = GetComponent<rt::AudioSource>(); }
   void OnAdded() override { OnCreated(); }
+  void OnEnabled() override;
   void OnStarted() override;
   void OnFrame() override { UpdateImmediately(); }
   void OnDestroyed() override;

@@ -136,7 +136,9 @@ void MultiTrackAudio::UnPause() {
 void MultiTrackAudio::Stop(bool force, bool) {
   if (!HasTracks()) return;
   _fadeComplete = Ending::Stop;
-  force ? RunFadeComplete() : RestartFade(PlayState::Stopping);
+  if (!force) return RestartFade(PlayState::Stopping);
+  playState = PlayState::Stopping;
+  RunFadeComplete();
 }
 
 void MultiTrackAudio::Restart(float delay) {
