@@ -417,8 +417,9 @@ TEST_F(Sound, TracksCrossFadeInStep) {
 
   auto abrupt = New<Aud::MultiTrackOptions>();
   abrupt->fadeDuration = 0;
-  channel->PlayMultiTrack(Aud::ClipList{{"a", tones->Load("500", "", false), nullptr}}, abrupt);
-  expect(0.03, 1, 0);
+  const auto clip = tones->Load("500", "", false), other = tones->Load("700", "", false);
+  channel->PlayMultiTrack(Aud::ClipList{{"a", clip, nullptr}, {"b", other, nullptr}}, abrupt)->SwitchTrack(1);
+  expect(0.03, 0, 1);
 }
 
 TEST_F(Sound, ASequencePlaysInOrder) {
