@@ -33,6 +33,8 @@ class Fable : public RunningApp {
   }
   void TearDown() override {
     if (HasFailure()) std::cout << testing::PrintToString(log.Lines(rt::LogType::Error)) << "\n";
+    // A film may begin or end on the way out, and `heard` has to be there still.
+    if (SubAppSystem::IsCurrentValid()) Exit();
   }
 
   // Notes in `heard` the start of each film, and each exit, which leaves the scene as it is.

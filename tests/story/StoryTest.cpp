@@ -33,6 +33,10 @@ class StoryTest : public RunningApp {
   explicit StoryTest(Build build = Build::Logging) : RunningApp(build, {"tale", "hall", "story"}) {
     rt::Screen::Get().SetResolution(640, 360);
   }
+  // A film may begin or end on the way out, and `heard` has to be there still.
+  void TearDown() override {
+    if (SubAppSystem::IsCurrentValid()) Exit();
+  }
 
   void Begin(const Segments& segments, int skip = 0) {
     const auto player = rt::SceneManager::FindComponent<StoryVideoPlayerManager>(true);
@@ -327,8 +331,12 @@ TEST_F(StoryTest, TwoInteractionsInARowShareAPropAndADoubledMessageSkipsNone) {
   Reload();
   Begin({kFilm, {}, {}});
   ASSERT_TRUE(Await("film1"));
-  for (int twice = 0; twice < 2; ++twice) StoryEvent::LittleInteractiveComplete();
-  Pass(0.5);
+  StoryEvent::LittleInteractiveComplete();
+  StoryAudio::PlayVoice("sounds/second.wav");
+  StoryEvent::LittleInteractiveComplete();
+  Pass(0.1);
+  EXPECT_TRUE(StoryAudio::HasAudio("sounds/second.wav")) << "praise goes on over the next film";
+  Pass(0.4);
   EXPECT_EQ(heard, "film0 small1 film1 small2 film2");
 }
 

@@ -154,15 +154,19 @@ void Self::LoopPointReached() {
   Reenter();
 }
 
-// A second message would skip the next segment, were this one left at once.
+bool Self::IsInLittleInteractive() const { return _hasBegun && !_hasExited && !IsAway() && GetCurrent().IsIdle; }
+
 void Self::LittleInteractiveComplete(const rt::Box&) {
   const rt::Action<> leave{rt::WeakRef(this), &Self::LeaveLittleInteractive};
-  if (!IsCallWaiting(leave)) CallLater(leave, 0);
+  if (!IsInLittleInteractive() || IsCallWaiting(leave)) return;
+  // At once, for the interaction may go on to praise the child.
+  StoryAudio::DestroyAllAudio(AudioType::Voice);
+  // A second message would skip the next segment, were this one left at once.
+  CallLater(leave, 0);
 }
 
 void Self::LeaveLittleInteractive() {
-  if (!_hasBegun || _hasExited || IsAway() || !GetCurrent().IsIdle) return;
-  StoryAudio::DestroyAllAudio(AudioType::Voice);
+  if (!IsInLittleInteractive()) return;
   if (_currentLittleInteractive) rt::Destroy(_currentLittleInteractive);
   _isInteractiving = false;
   PlayNext();

@@ -63,6 +63,7 @@ class StoryVideoPlayerManager : public MonoSingleton<StoryVideoPlayerManager> {
   void CheckIsIdle();
   void PlayNext();
   void LoopPointReached();
+  bool IsInLittleInteractive() const;
   void LittleInteractiveComplete(const rt::Box&);
   void LeaveLittleInteractive();
   void ForceCompleteVideo();

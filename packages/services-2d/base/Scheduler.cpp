@@ -21,15 +21,16 @@ void Timer::ResetTime() {
 bool Timer::Update(float elapsed) {
   residueTime -= elapsed;
   if (residueTime > 0) return false;
+  // Counted before the task, which may restart the timer.
+  residueTime = delay;
+  if (repetTimes != -1) --residueRepetTimes;
   rt::Ref self(this);
   try {
     task();
   } catch (...) {
     rt::LogError(rt::ToText(std::current_exception()));
   }
-  const bool goesOn = repetTimes == -1 || (repetTimes >= 1 && --residueRepetTimes > 0);
-  if (goesOn) residueTime = delay;
-  return !goesOn;
+  return repetTimes != -1 && residueRepetTimes <= 0;
 }
 
 void Scheduler::AddUpdateEvent(rt::Action<> handler) {

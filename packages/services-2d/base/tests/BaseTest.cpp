@@ -91,6 +91,20 @@ TEST_F(Base2D, TimersRunByTheirCountsAfterTheUpdateEvent) {
   EXPECT_EQ(seen, "o");
 }
 
+TEST_F(Base2D, ATaskMayRestartItsTimer) {
+  auto scheduler = Scheduler::GetInstance();
+  int runs = 0;
+  rt::Ref<Schedulers::Timer> timer;
+  timer = scheduler->Wait(0.5f, [&] {
+    if (++runs < 3) scheduler->ReStart(timer);
+  });
+  for (int wanted : {1, 2, 3, 3}) {
+    loop.Step(0.25);
+    loop.Step(0.25);
+    EXPECT_EQ(runs, wanted);
+  }
+}
+
 TEST_F(Base2D, TasksMayStopAndAddTimersWithoutEndingOrHangingTheWalk) {
   auto scheduler = Scheduler::GetInstance();
   std::string seen;

@@ -23,6 +23,8 @@ rt::Ref<Res::IResourceManagerFactory> _resourceManagerFactory;
 std::optional<std::vector<rt::Ref<Res::IResourceManager>>> _resourceManagers;
 
 rt::Ref<Res::IResourceManager> Find(const std::string& name, const std::string& appId) {
+  // Whoever uses a manager may have disposed it himself.
+  std::erase_if(*_resourceManagers, [](const auto& manager) { return manager->GetDisposed(); });
   for (const rt::Ref<Res::IResourceManager>& manager : *_resourceManagers) {
     if (manager->GetName() == name && manager->GetAppId() == appId) return manager;
   }

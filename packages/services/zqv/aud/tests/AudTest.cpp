@@ -233,6 +233,37 @@ TEST_F(Sound, EachCompletionIsHeardOnceByEveryListener) {
   EXPECT_TRUE(channel->Play("500 0")->GetDisposed() && channel->GetAudioList().empty());
 }
 
+TEST_F(Sound, WhoeverHearsOfItsEndMayPlayItAgain) {
+  for (Policy policy : {Policy::IgnoreFromSameKey, Policy::IgnoreFromAny, Policy::MultipleIgnoreSameKey}) {
+    SCOPED_TRACE(int(policy));
+    completions = 0;
+    std::function<void()> play = [&] {
+      channel->Play("500 0.05", policy)->GetPlaybackComplete()->AddListener([&](Aud::Playback) {
+        if (++completions < 3) play();
+      });
+    };
+    play();
+    Listen(0.3);
+    EXPECT_EQ(completions, 3);
+    EXPECT_TRUE(channel->GetAudioList().empty());
+  }
+}
+
+TEST_F(Sound, WhatWasStoppedMayPlayAgainAtOnce) {
+  for (float fadeOut : {0.0f, 0.5f}) {
+    SCOPED_TRACE(fadeOut);
+    completions = 0;
+    const Aud::Playback first = Counted(channel->Play("500", Fades(0, fadeOut)));
+    Listen(0.02);
+    first->Stop();
+    if (fadeOut > 0) Listen(0.1);
+    channel->Play("500", Fades(0, fadeOut));
+    EXPECT_NEAR(Settled().At(500), 1, 1e-3);
+    EXPECT_EQ(completions, fadeOut > 0 ? 0 : 1) << "a fade is cut off by what replaces it";
+    channel->Purge();
+  }
+}
+
 TEST_F(Sound, OnlyCrossSceneSoundsOutliveTheirScene) {
   auto crossing = New<Aud::PlayOptions>();
   crossing->CrossScene = true, crossing->PlayPolicy = Policy::Multiple;
@@ -280,6 +311,44 @@ TEST_F(Sound, APreloadPlaysAgainOnItsOwnSourceAtItsTarget) {
   preload->Dispose();
   EXPECT_EQ(Settled().Peak(), 0);
   EXPECT_TRUE(channel->GetAudioList().empty());
+}
+
+TEST_F(Sound, OnAHiddenObjectItHoldsNothingBackAndCanBeStoppedAndPaused) {
+  auto playAt = [&](const Ref<rt::SceneObject>& duck, Policy policy) {
+    auto options = New<Aud::PlayOptions>();
+    options->PlayPolicy = policy, options->MaxNumAllowed = 1;
+    options->MaxNumPlayStrategy = Aud::MaxNumPlayStrategy::PreventNewest;
+    options->SpacialSettings.Target = duck->GetTransform();
+    return Counted(channel->Play("500", options));
+  };
+  for (Policy policy : {Policy::IgnoreFromSameKey, Policy::IgnoreFromAny, Policy::Priority, Policy::Multiple,
+                        Policy::MultipleIgnoreSameKey}) {
+    SCOPED_TRACE(int(policy));
+    const auto hidden = New<rt::SceneObject>(), seen = New<rt::SceneObject>();
+    playAt(hidden, policy);
+    Listen(0.02);
+    hidden->SetActive(false);
+    playAt(seen, policy);
+    EXPECT_NEAR(Settled().At(500), 1, 1e-3);
+    channel->Purge();
+  }
+
+  const auto duck = New<rt::SceneObject>();
+  playAt(duck, Policy::Interrupt);
+  duck->SetActive(false);
+  channel->StopAll();
+  EXPECT_EQ(completions, 1);
+  EXPECT_TRUE(channel->GetAudioList().empty());
+  duck->SetActive(true);
+  EXPECT_EQ(Settled().Peak(), 0);
+
+  playAt(duck, Policy::Interrupt);
+  channel->Pause();
+  duck->SetActive(false);
+  duck->SetActive(true);
+  EXPECT_EQ(Settled().Peak(), 0);
+  channel->UnPause();
+  EXPECT_NEAR(Settled().At(500), 1, 1e-3);
 }
 
 TEST_F(Sound, ThePoolKeepsItsLimits) {
@@ -338,14 +407,19 @@ TEST_F(Sound, TracksCrossFadeInStep) {
   player->Restart();
   expect(0.5, 0, 0.25);
   EXPECT_EQ(positionOf(0), 0.5f);
+  player->Stop(true);
+  expect(0.05, 0, 0);
+  player->Play();
+  expect(1.1, 0, 0.5);
   player->Dispose();
   Listen(0.01);
   EXPECT_TRUE(!player && CountIdle() == 2);
 
   auto abrupt = New<Aud::MultiTrackOptions>();
   abrupt->fadeDuration = 0;
-  channel->PlayMultiTrack(Aud::ClipList{{"a", tones->Load("500", "", false), nullptr}}, abrupt);
-  expect(0.03, 1, 0);
+  const auto clip = tones->Load("500", "", false), other = tones->Load("700", "", false);
+  channel->PlayMultiTrack(Aud::ClipList{{"a", clip, nullptr}, {"b", other, nullptr}}, abrupt)->SwitchTrack(1);
+  expect(0.03, 0, 1);
 }
 
 TEST_F(Sound, ASequencePlaysInOrder) {

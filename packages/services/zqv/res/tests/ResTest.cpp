@@ -17,12 +17,13 @@ struct Manager : rt::Object, Res::IResourceManager {
   RT_LOCAL_OBJECT(Manager, Res::IResourceManager)
   Manager(std::string name, std::string appId) : name(std::move(name)), appId(std::move(appId)) {}
   void Dispose() override {
+    isDisposed = true;
     disposed += name + "@" + appId + " ";
     if (name == "bad") throw rt::IOException("stuck");
   }
   const std::string& GetAppId() const override { return appId; }
   const std::string& GetName() const override { return name; }
-  bool GetDisposed() const override { return false; }
+  bool GetDisposed() const override { return isDisposed; }
   bool HasAsset(const rt::Type*, const std::string&) override { return false; }
   rt::Task<bool> HasAssetAsync(const rt::Type*, std::string) override { co_return false; }
   Ref<Res::IRes> Load(const rt::Type*, const std::string&, Res::ReleasePolicy) override { return nullptr; }
@@ -40,6 +41,7 @@ struct Manager : rt::Object, Res::IResourceManager {
   std::string GetStaticAssetPath(const std::string&) override { return ""; }
   rt::Task<std::string> GetStaticAssetPathAsync(std::string, rt::CancelToken) override { co_return ""; }
   std::string name, appId;
+  bool isDisposed = false;
   static inline std::string disposed;
 };
 
@@ -86,6 +88,9 @@ TEST_F(ResTest, ThereIsOneManagerForEachNameAndApp) {
   Res::DisposeManager("ui", "hall");
   EXPECT_EQ(Manager::disposed, "ui@hall ");
   EXPECT_FALSE(Res::GetOrNewManager("ui", "hall") == manager);
+  other->Dispose();
+  EXPECT_FALSE(Res::FindManager("ui", "garden"));
+  EXPECT_FALSE(Res::GetOrNewManager("ui", "garden")->GetDisposed());
   Res::GetOrNewManager("ui", "");
   EXPECT_TRUE(log.Contains("[GetOrNewManager] appId is null or empty, name=ui"));
 

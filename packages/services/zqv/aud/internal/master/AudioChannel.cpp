@@ -111,7 +111,8 @@ Playback AudioChannel::Play(std::string key, rt::Ref<rt::AudioClip> clip, rt::Re
   if (!IsAbleToPlay(key, *options))
     return Failed(key, Aud::AudioNotAbleToPlayException("根据传参的播放策略，无法播放当前音频。"));
   const bool isExclusive = IsExclusive(options->PlayPolicy);
-  if (isExclusive && IsCurrentAudioValid()) DisposeAudio(_currentAudio);
+  if (isExclusive && _currentAudio && !rt::Cast<AudioPlaybackInfo>(_currentAudio)->IsAboutToComplete())
+    DisposeAudio(_currentAudio);
 
   const bool isBorrowed = bool(source);
   if (!isBorrowed) source = TakeSource();
@@ -156,8 +157,15 @@ void AudioChannel::SetUp(const rt::Ref<rt::AudioSource>& source, const rt::Ref<r
     source->spatialBlend = 0;
 }
 
+bool AudioChannel::IsCurrentAudioValid() const {
+  return _currentAudio && rt::Cast<AudioPlaybackInfo>(_currentAudio)->IsUnderWay();
+}
+
 bool AudioChannel::IsAbleToPlay(const std::string& key, const Aud::PlayOptions& options) {
   auto hasKey = [&](const Playback& playback) { return playback->GetKey() == key; };
+  auto isRival = [&](const Playback& playback) {
+    return hasKey(playback) && rt::Cast<AudioPlaybackInfo>(playback)->IsUnderWay();
+  };
   switch (options.PlayPolicy) {
     case Policy::IgnoreFromAny:
       return !IsCurrentAudioValid();
@@ -168,15 +176,15 @@ bool AudioChannel::IsAbleToPlay(const std::string& key, const Aud::PlayOptions& 
     case Policy::Priority:
       return !IsCurrentAudioValid() || _currentAudio->GetPriority() > options.Priority;
     case Policy::Multiple:
-      if (options.MaxNumAllowed < 1 || std::ranges::count_if(_playbackInfos, hasKey) < options.MaxNumAllowed)
+      if (options.MaxNumAllowed < 1 || std::ranges::count_if(_playbackInfos, isRival) < options.MaxNumAllowed)
         return true;
       if (options.MaxNumPlayStrategy == Aud::MaxNumPlayStrategy::PreventNewest) return false;
-      DisposeAudio(GetInfo(key));
+      DisposeAudio(*std::ranges::find_if(_playbackInfos, isRival));
       return true;
     case Policy::MultipleIgnoreSameKey:
-      return !GetInfo(key);
+      return std::ranges::none_of(_playbackInfos, isRival);
     case Policy::MultipleInterruptFromSameKey:
-      for (const Playback& playback : _playbackInfos) {
+      for (const Playback& playback : std::vector(_playbackInfos)) {
         if (hasKey(playback)) playback->Stop();
       }
       return true;
@@ -257,8 +265,8 @@ void AudioChannel::UnPause() {
 }
 
 void AudioChannel::StopAll(bool force, bool invokeCompleteEvent) {
-  for (const Playback& playback : _playbackInfos) playback->Stop(force, invokeCompleteEvent);
   _currentAudio = nullptr;
+  for (const Playback& playback : std::vector(_playbackInfos)) playback->Stop(force, invokeCompleteEvent);
 }
 
 Playback AudioChannel::GetInfo(const std::string& key) const {
@@ -281,10 +289,12 @@ void AudioChannel::DisposeAudio(Playback playback) {
   if (source) source->SetClip(nullptr);
   own->SetAsDisposed();
   if (!source || own->IsSourceBorrowed) return;
-  if (_pool)
-    _pool->Set(source->GetSceneObject());
+  const rt::Ref<rt::SceneObject> object = source->GetSceneObject();
+  // Pools take back nothing that is hidden.
+  if (_pool && object->GetActiveInHierarchy())
+    _pool->Set(object);
   else
-    rt::Destroy(source->GetSceneObject());
+    rt::Destroy(object);
 }
 
 RT_CLASS(AudioChannel, RT_BASES(ZQV::Aud::IAudioChannel));

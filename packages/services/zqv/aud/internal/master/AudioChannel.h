@@ -78,7 +78,7 @@ class AudioChannel : public rt::Object, public Aud::IAudioChannel {
   void DisposeAudio(Playback playback);
   // Under two of the Multiple policies it also makes room, by ending playbacks of the key.
   bool IsAbleToPlay(const std::string& key, const Aud::PlayOptions& options);
-  bool IsCurrentAudioValid() const { return _currentAudio && _currentAudio->IsLoaded(); }
+  bool IsCurrentAudioValid() const;
 
   // Whether it follows the host's volume for music, and not that for sounds.
   bool IsMusic() const;

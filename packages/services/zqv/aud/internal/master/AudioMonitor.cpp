@@ -59,7 +59,10 @@ AudioMonitor& AudioMonitor::UnPause() {
 AudioMonitor& AudioMonitor::Stop(bool force, bool callComplete) {
   if (!_aud) return *this;
   _dontCallComplete = !callComplete;
-  force ? StopNow() : InitFadeOut(&AudioMonitor::StopNow);
+  if (force || !IsActiveAndEnabled())
+    StopNow();
+  else
+    InitFadeOut(&AudioMonitor::StopNow);
   return *this;
 }
 
@@ -71,6 +74,8 @@ void AudioMonitor::PauseNow() {
 void AudioMonitor::StopNow() {
   _isPause = false;
   _aud->Stop();
+  // While it is hidden no frame comes that would see the end.
+  if (!IsActiveAndEnabled()) UpdateImmediately();
 }
 
 void AudioMonitor::SetVolume(float value) {
@@ -137,7 +142,7 @@ void AudioMonitor::UpdateImmediately() {
     if (!isPlaying || time == 0) return;
     _aud->Play();
     _aud->SetTime(_lastTime);
-  } else if (isPlaying ? endsWithin(kEndMargin) : time == 0 && !_isPause) {
+  } else if (isPlaying ? endsWithin(kEndMargin) : IsAtRest()) {
     OnAudioComplete(!_dontCallComplete && !std::exchange(_isReported, true));
   }
 }
@@ -152,6 +157,11 @@ void AudioMonitor::OnAudioComplete(bool callComplete) {
 void AudioMonitor::OnSoundSetting(const rt::Box& data) {
   const auto* settings = data.TryGet<::Kestrum::Zaziv::SoundSettings>();
   if (_fadeData && settings && FadeOptions) FadeOptions->FadeInVolume = settings->soundEffectVolume;
+}
+
+// The source plays whenever it is enabled.
+void AudioMonitor::OnEnabled() {
+  if (_isPause) PauseNow();
 }
 
 void AudioMonitor::OnStarted() {

@@ -30,6 +30,13 @@ float AudioPlaybackInfo::GetLength() const {
   return IsLoaded() && _source->GetClip() ? _source->GetClip()->GetLength() : 0;
 }
 
+bool AudioPlaybackInfo::IsUnderWay() const {
+  return IsLoaded() && !_monitor->IsAtRest() && !_monitor->IsReported() && !_monitor->IsStopping();
+}
+bool AudioPlaybackInfo::IsAboutToComplete() const {
+  return IsLoaded() && _source->IsActiveAndEnabled() && _monitor->IsAtRest() && !_monitor->IsReported();
+}
+
 float AudioPlaybackInfo::GetHostVolume() const {
   return _channel && _channel->IsMusic() ? DidavUrezi::BgmVolume : DidavUrezi::SoundVolume;
 }
