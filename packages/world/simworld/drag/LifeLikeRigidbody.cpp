@@ -187,6 +187,11 @@ void LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(const rt::Ref<rt::Transf
   for (const rt::RayHit& hit : *hits) {
     const bool isAbove = hit.transform && hit.transform->GetPosition().y > thing->GetPosition().y;
     if (!isAbove || hit.transform == thing) continue;
+    // What lies in the thing goes with it, and holds nobody up either.
+    if (hit.transform->IsChildOf(thing)) {
+      WakeUpWhatLiesOn(hit.transform);
+      continue;
+    }
     const auto other = hit.transform->GetComponent<LifeLikeEntityRigidbodyComponent>();
     if (other && !std::ranges::count(alreadyWoken.Get(), other)) other->WakeUpSelf(true);
   }

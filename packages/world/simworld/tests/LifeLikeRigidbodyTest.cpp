@@ -127,6 +127,17 @@ TEST_F(FallingToys, WhoLiesOnAToyThatGoesIntoABasketFalls) {
   EXPECT_NEAR(HeightOf(upper), 0, 0.05f);
 }
 
+TEST_F(FallingToys, WhoLiesOnTheContentOfABagFallsWhenThatIsTaken) {
+  auto bag = MakeToy("bag", {0, 0, 0}), content = MakeToy("content", {0, 1, 0}), upper = MakeToy("upper", {0, 2, 0});
+  content->GetTransform()->SetParent(bag->GetTransform());
+  EntityStateExtensions::GotoState(content, EntityStates::Parented);
+  EntityStateExtensions::GotoState(bag, EntityStates::Drag);
+  bag->GetTransform()->SetPosition({9, 0, 0});
+  loop.Pass(4);
+  EXPECT_NEAR(HeightOf(upper), 0, 0.05f);
+  EXPECT_EQ(HeightOf(content), 1);
+}
+
 TEST_F(FallingToys, OneThatAppearsInAnotherStaysInTheRoom) {
   MakeToy("lower", {0, 0, 0});
   auto upper = MakeToy("upper", {0.1f, 0.2f, 0});
