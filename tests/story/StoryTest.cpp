@@ -245,6 +245,29 @@ TEST_F(StoryTest, ThePieceThatSoundsFadesOutAtItsLastSegment) {
   EXPECT_FALSE(Music() && Music()->IsPlaying());
 }
 
+TEST_F(StoryTest, NoMusicBeginsInAPauseOrInABigInteraction) {
+  Enter();
+  auto& music = StoryBgmManager::GetIns()->BgmOptions;
+  music = {{.Bgm = music[0].Bgm, .VideoIndex = 0, .IsLoop = true, .DisappearVideoIndex = 1, .DisappearDuration = 2.5f},
+           {.Bgm = music[1].Bgm, .BgmIndex = 0, .IsLoop = true},
+           {.Bgm = music[0].Bgm, .VideoIndex = 2, .Time = 0.5, .IsLoop = true}};
+  const auto sounding = [] { return Music() && Music()->IsPlaying() ? Music()->GetKey() : ""; };
+  Begin({kFilm, kBig, kFilm});
+  ASSERT_TRUE(Await("big"));
+  Pass(1.5);
+  EXPECT_EQ(sounding(), "");
+  StoryEvent::BigInteractiveBack();
+  ASSERT_TRUE(Await("done"));
+  EXPECT_EQ(sounding(), "second");
+  while (Film()->GetTime() < 0.5) loop.StepWithWorkers();
+  Controls()->PauseAction();
+  Pass(1);
+  EXPECT_EQ(sounding(), "");
+  Controls()->PlayAction();
+  Pass(0.2);
+  EXPECT_EQ(sounding(), "first");
+}
+
 TEST_F(StoryTest, AJumpLeadsIntoTheMusicThatSoundsThere) {
   Enter();
   auto& music = StoryBgmManager::GetIns()->BgmOptions;
