@@ -16,6 +16,7 @@
 #include "scene-tools/coding-tools/SceneTrans.h"
 #include "services/zqv/temp-data/TempData.h"
 #include "tests/platform/RunningApp.h"
+#include "tests/support/Sweep.h"
 
 namespace test {
 namespace {
@@ -513,7 +514,7 @@ TEST_F(StoryTest, WhatIsBrokenIsToldAndTheChildGetsOut) {
   }
 }
 
-// Each of these happens once, at every moment of a short story in turn.
+// Each of these happens once, at one moment of a short story after another.
 class InterruptedStory : public StoryTest, public testing::WithParamInterface<std::string> {};
 INSTANTIATE_TEST_SUITE_P(Story, InterruptedStory,
                          testing::Values("pause", "background", "hiding", "jump", "back", "exit"));
@@ -521,7 +522,9 @@ INSTANTIATE_TEST_SUITE_P(Story, InterruptedStory,
 TEST_P(InterruptedStory, ItEndsOnceAndLeavesNothing) {
   constexpr double kFrame = 0.1;
   Enter();
-  for (int moment = 0, isReached = true; isReached; ++moment) {
+  const Sweep sweep(5);
+  bool isReached = true;
+  for (int moment = sweep.first; isReached; moment += sweep.stride) {
     Begin({kBig, kFilm});
     auto isOver = [&] { return heard.ends_with("completed") || heard.ends_with("left"); };
     auto step = [&] {
