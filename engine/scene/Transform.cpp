@@ -28,6 +28,20 @@ float WithinOneTurn(float degrees) {
   return rest > 360 - 1e-4f ? 0 : rest;
 }
 
+// Returns the rotation as it looks below a parent of that scale: a mirrored one turns it the other way.
+Quaternion SeenThrough(Vector3 scale, Quaternion turn) {
+  const float x = scale.x < 0 ? -1 : 1, y = scale.y < 0 ? -1 : 1, z = scale.z < 0 ? -1 : 1;
+  return {turn.x * y * z, turn.y * x * z, turn.z * x * y, turn.w};
+}
+
+// Returns the local rotation that has this one in the world below the parent.
+Quaternion ToLocal(const Transform* parent, Quaternion world) {
+  if (!parent) return world;
+  Quaternion local = parent->GetRotation().Inverse() * world;
+  for (; parent; parent = parent->GetParent().Get()) local = SeenThrough(parent->GetLocalScale(), local);
+  return local;
+}
+
 }  // namespace
 
 void Transform::Invalidate() {
@@ -85,12 +99,11 @@ void Transform::SetPosition(Vector3 position) {
 }
 Quaternion Transform::GetRotation() const {
   Quaternion rotation = _rotation;
-  for (const Transform* up = _parent; up; up = up->_parent) rotation = up->_rotation * rotation;
+  for (const Transform* up = _parent; up; up = up->_parent)
+    rotation = up->_rotation * SeenThrough(up->_scale, rotation);
   return rotation;
 }
-void Transform::SetRotation(Quaternion rotation) {
-  SetLocalRotation(_parent ? _parent->GetRotation().Inverse() * rotation : rotation);
-}
+void Transform::SetRotation(Quaternion rotation) { SetLocalRotation(ToLocal(_parent, rotation)); }
 void Transform::SetPositionAndRotation(Vector3 position, Quaternion rotation) {
   SetPosition(position);
   SetRotation(rotation);
@@ -156,7 +169,7 @@ void Transform::SetParent(const Ref<Transform>& parent, bool keepWorldPlacement)
   Lifecycle::MoveTo(*this, to, scene);
   if (keepWorldPlacement) {
     _position = to ? to->InverseTransformPoint(position) : position;
-    _rotation = (to ? to->GetRotation().Inverse() * rotation : rotation).Normalized();
+    _rotation = ToLocal(to, rotation).Normalized();
     Quaternion back = _rotation.Inverse();
     auto length = [&](Vector3 axis) {
       Vector3 edge = world.MultiplyVector(axis);

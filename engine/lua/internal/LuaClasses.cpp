@@ -263,7 +263,19 @@ int CallDelegate(lua_State* L) {
   return 1;
 }
 
-// Lists count from 0; a map answers its keys first.
+// Returns the list's item whose number, from 0 on, is the second value on the stack.
+void* GetItem(lua_State* L, const LuaValue& list) {
+  const ContainerOps& ops = list.parent->type.GetContainer();
+  const size_t size = ops.size(list.self);
+  int isWhole = 0;
+  const lua_Integer index = lua_tointegerx(L, 2, &isWhole);
+  if (!isWhole || index < 0 || size_t(index) >= size)
+    throw IndexOutOfRangeException("item " + std::string(luaL_tolstring(L, 2, nullptr)) + " of a list of " +
+                                   std::to_string(size));
+  return ops.at(list.self, size_t(index));
+}
+
+// A map answers its keys first.
 int IndexContainer(lua_State* L) {
   const LuaValue& value = *static_cast<LuaValue*>(lua_touserdata(L, 1));
   CheckAlive(value, "an item", false);
@@ -281,18 +293,27 @@ int IndexContainer(lua_State* L) {
       }
     }
   } else if (lua_type(L, 2) == LUA_TNUMBER) {
-    int isWhole = 0;
-    const lua_Integer index = lua_tointegerx(L, 2, &isWhole);
-    if (!isWhole || index < 0 || size_t(index) >= size)
-      throw IndexOutOfRangeException("item " + std::string(luaL_tolstring(L, 2, nullptr)) + " of a list of " +
-                                     std::to_string(size));
-    state.Push(L, ops.element(), ops.at(value.self, size_t(index)));
+    state.Push(L, ops.element(), GetItem(L, value));
     return 1;
   }
   const std::string_view name = lua_type(L, 2) == LUA_TSTRING ? lua_tostring(L, 2) : "";
   if (name != "Count" && name != "Length") return 0;
   lua_pushinteger(L, lua_Integer(size));
   return 1;
+}
+
+// The list is a copy: whoever it came from takes it back as a whole.
+int WriteItem(lua_State* L) {
+  const LuaValue& list = *static_cast<LuaValue*>(lua_touserdata(L, 1));
+  CheckAlive(list, "an item", false);
+  void* place = GetItem(L, list);
+  const Type& type = list.parent->type.GetContainer().element();
+  LuaArguments item;
+  if (!LuaState::Of(L).Read(L, 3, type, item.GetNext()))
+    throw ArgumentException("the list takes a " + TypeText(type) + ", not a " + GivenText(L, 3));
+  item.Take();
+  type.Assign(place, item.Get()[0]);
+  return 0;
 }
 
 int ContainerLength(lua_State* L) {
@@ -507,6 +528,7 @@ LuaClass& LuaState::GetClass(lua_State* L, const Type& type, void* self, Object*
     SetFunction(L, "__index", &Guard<IndexContainer>);
     SetFunction(L, "__len", &Guard<ContainerLength>);
     SetFunction(L, "__pairs", &Guard<ContainerPairs>);
+    if (type.GetKind() == Kind::List) SetFunction(L, "__newindex", &Guard<WriteItem>);
   } else {
     DescribeClass(*made, LuaSide::Objects, self, object);
     PushNames(L, *made);

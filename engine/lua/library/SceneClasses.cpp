@@ -1,10 +1,11 @@
 // Scenes, objects, components, content and time, as scripts see them.
-#include "engine/assets/AssetHandle.h"
+#include "engine/assets/AssetsByKey.h"
 #include "engine/assets/Resources.h"
 #include "engine/assets/SceneHandle.h"
 #include "engine/assets/TextAsset.h"
 #include "engine/core/TypeRef.h"
 #include "engine/device/Application.h"
+#include "engine/device/Device.h"
 #include "engine/device/Input.h"
 #include "engine/device/Screen.h"
 #include "engine/lua/LuaExport.h"
@@ -95,6 +96,8 @@ RT_LUA(rt::TextAsset, RT_GETTER(Text).As("text"), RT_GETTER(Bytes).As("bytes"));
 RT_LUA_ENUM(rt::AssetStatus);
 RT_LUA(rt::AssetHandle);
 RT_LUA(rt::SceneHandle);
+RT_LUA(rt::AssetList);
+RT_LUA_ENUM(rt::MergeMode);
 RT_LUA_FUNCTIONS(rt::Resources,
                  RT_FUNCTION(Load, [](std::string path, TypeRef type) { return Self::Load(path, Need(type)); }));
 
@@ -123,6 +126,7 @@ RT_LUA_FUNCTIONS(rt::Input, RT_FUNCTION(GetTouchCount, &Self::GetTouchCount),
 RT_LUA_FUNCTIONS(rt::Screen, RT_FUNCTION(GetWidth, [] { return Self::Get().width; }),
                  RT_FUNCTION(GetHeight, [] { return Self::Get().height; }),
                  RT_FUNCTION(GetSafeArea, [] { return Self::Get().GetSafeArea(); }));
+RT_LUA_ENUM(rt::SystemLanguage);
 RT_LUA_ENUM(rt::Platform);
 RT_LUA_FUNCTIONS(rt::Application, RT_FUNCTION(GetPlatform, [] { return Self::Get().platform; }),
                  RT_FUNCTION(GetVersion, [] { return Self::Get().version; }), RT_LUA_STATIC_EVENT(onPause),

@@ -17,6 +17,7 @@
 #include "engine/ui/ScrollView.h"
 #include "engine/ui/Text.h"
 #include "engine/ui/UIImage.h"
+#include "engine/ui/events/EventData.h"
 
 namespace rt {
 // ---- Pictures
@@ -66,6 +67,11 @@ RT_LUA(rt::AuthoredEvent<>, RT_METHOD(AddListener), RT_METHOD(RemoveListener), R
        RT_METHOD(Invoke));
 RT_LUA(rt::Button);
 RT_LUA(rt::ScrollView);
+RT_LUA_ENUM(rt::PointerButton);
+RT_LUA_ENUM(rt::MoveDirection);
+RT_LUA(rt::BaseEventData);
+RT_LUA(rt::PointerEventData);
+RT_LUA(rt::AxisEventData);
 
 // ---- Sound, animation and physics
 

@@ -121,6 +121,7 @@ TEST_F(Lua, ScriptsUseAClassAsItIsDescribed) {
       {"local c = shop.Car(); c.wheels = 3; return c.wheels, c:Describe(1), c:Twice(4)", "3 toy*1 15"},
       {"local t = shop.Toy.Instance; return t:NameOf(shop.Car), t:NameOf(nil), t.secret", "Car none "},
       {"local m = shop.Toy.Instance.marks; return #m, m[0], m.Count, m[2]", "3 3 3 2"},
+      {"local t = shop.Toy.Instance; local m = t.marks; m[1] = 8; t.marks = m; return t.marks[0] .. t.marks[1]", "38"},
       {"local t = shop.Toy.Instance; t.marks = {5, 6}; local s = 0; for i, v in pairs(t.marks) do s = s + i * v end; "
        "return s",
        "6"},
@@ -184,6 +185,8 @@ TEST_F(Lua, WhatAScriptGetsWrongIsAnErrorWithItsLine) {
       {"toy.colour = 1", "MissingMemberException: colour is no member"},
       {"toy.neighbour = rt.Vector3()", "ArgumentException: neighbour takes a Toy, not a Vector3"},
       {"return toy.marks[3]", "IndexOutOfRangeException: item 3 of a list of 3"},
+      {"toy.marks[3] = 1", "IndexOutOfRangeException: item 3 of a list of 3"},
+      {"toy.marks[0] = 'x'", "ArgumentException: the list takes a whole number, not a string"},
       {"return toy.marks[-1]", "IndexOutOfRangeException: item -1 of a list of 3"},
       {"gone:Sell(1)", "ObjectDisposedException: Sell of a destroyed Toy"},
       {"return gone.Stock", "ObjectDisposedException: Stock of a destroyed Toy"},

@@ -86,6 +86,23 @@ TEST_F(TransformTest, ChangesItsParentKeepingWorldOrLocalPlacement) {
   EXPECT_EQ(SceneManager::GetActiveScene()->GetRootObjects().back(), cup->GetSceneObject());
 }
 
+TEST_F(TransformTest, IsTurnedAsItLooksBelowAMirroredParent) {
+  table->SetLocalScale({-2, 2, 2});
+  auto arm = Make("arm", table), hand = Make("hand", arm);
+  arm->SetLocalEulerAngles({0, 0, 40});
+  arm->SetLocalScale({1, 1, -1});
+  hand->SetLocalEulerAngles({10, 20, 30});
+  auto look = [&](Vector3 point) { return hand->GetLocalToWorldMatrix().MultiplyPoint3x4(point); };
+  const Vector3 place = hand->GetPosition(), corner = look({1, 2, 3});
+  EXPECT_CLOSE(place + hand->GetRotation() * (hand->GetLossyScale() * Vector3{1, 2, 3}) - corner, 0, 0, 0);
+  hand->SetParent(nullptr);
+  EXPECT_CLOSE(look({1, 2, 3}) - corner, 0, 0, 0);
+  hand->SetParent(arm);
+  EXPECT_CLOSE(look({1, 2, 3}) - corner, 0, 0, 0);
+  hand->LookAt(place + Vector3{3, 4, 0});
+  EXPECT_CLOSE((look({0, 0, hand->GetLossyScale().z}) - place).Normalized(), 0.6f, 0.8f, 0);
+}
+
 TEST_F(TransformTest, KeepsTheOrderOfItsChildren) {
   auto order = [&] {
     std::string names;

@@ -24,7 +24,7 @@ void PeelComponent::Cull(const Config& config, Payload& payload) {
   Vector3 center = config.Center, normal = config.Normal;
   if (m_HasPrev) {
     const Vector3 move = transform->InverseTransformPoint(center) - m_PrevLocalCenter;
-    payload = {transform->TransformDirection(move.Normalized()), true};
+    payload = {transform->TransformVector(move).Normalized(), true};
     const bool isBackward =
         Dot((center - m_PrevCenter).Normalized(), config.Direction) < std::cos(config.ClampAngle * rt::kDegToRad);
     // The object may have turned under the knife all the same.
@@ -42,13 +42,13 @@ void PeelComponent::Cull(const Config& config, Payload& payload) {
 void PeelComponent::Cut(const Config& config, Vector3 center, Vector3 normal) {
   const auto transform = m_SourceFilter->GetTransform();
   const Vector3 local = transform->InverseTransformPoint(center), step = local - m_PrevLocalCenter;
-  const float radius = config.Radius / transform->GetLossyScale().x;
+  const float radius = config.Radius / std::abs(transform->GetLossyScale().x);
   m_CurLength += step.Magnitude();
   const SourcePeel::Triangles removed = m_SourcePeel.Cull(local, radius, m_Division);
   if (removed.empty()) return Detach();
   m_SourcePeel.Apply(m_SourceMesh);
 
-  const Vector3 forward = transform->TransformDirection(step.Normalized()), view = config.CameraZPlane.normal;
+  const Vector3 forward = transform->TransformVector(step).Normalized(), view = config.CameraZPlane.normal;
   const Vector3 seen = (forward - view * Dot(view, forward)).Normalized();
   auto turnsFrom = [&](Vector3 earlier) { return Dot(earlier, seen) < std::cos(config.MaxAngle * rt::kDegToRad); };
   if (m_CurLength > config.MaxTotalCullLength || std::ranges::any_of(m_PrevCheckDirections, turnsFrom)) Detach();
@@ -62,7 +62,7 @@ void PeelComponent::Cut(const Config& config, Vector3 center, Vector3 normal) {
       Matrix4x4::TRS({0, 0, radius}, rotation.Inverse() * transform->GetRotation(), Vector3::One()) *
       Matrix4x4::TRS(-local, Quaternion::Identity(), Vector3::One());
   m_SubPeel.ApplyTransform(std::exchange(m_PrevToSub, toSub).Inverse());
-  m_SubPeel.Append(removed, local, step.Normalized(), transform->InverseTransformDirection(normal).Normalized(),
+  m_SubPeel.Append(removed, local, step.Normalized(), transform->InverseTransformVector(normal).Normalized(),
                    step.Magnitude());
   m_SubPeel.ApplyTransform(toSub);
   if (m_SubPeel.GetMeshArea() > m_MinSubArea)

@@ -24,8 +24,12 @@ bool IsVisible(const rt::Ref<VerletRope>& rope) {
 }
 
 void ResetPlacement(rt::SceneObject& holder) {
-  holder.GetTransform()->SetPositionAndRotation({}, rt::Quaternion::Identity());
-  holder.GetTransform()->SetLocalScale(rt::Vector3::One());
+  rt::Transform& transform = *holder.GetTransform();
+  transform.SetPositionAndRotation({}, rt::Quaternion::Identity());
+  transform.SetLocalScale(rt::Vector3::One());
+  // It may hang on a figure that has been made larger or smaller.
+  const rt::Vector3 scale = transform.GetLossyScale();
+  if (scale.x * scale.y * scale.z != 0) transform.SetLocalScale({1 / scale.x, 1 / scale.y, 1 / scale.z});
 }
 
 }  // namespace

@@ -62,24 +62,24 @@ void Floating::OnFrame() {
   Place(_originPosition + _offset);
 }
 
-Quaternion LookToTarget::GetBody() const {
-  return pivot->GetParent() ? pivot->GetParent()->GetRotation() : Quaternion::Identity();
+Vector3 LookToTarget::SeenFromBody(Vector3 way) const {
+  const auto body = pivot->GetParent();
+  return (body ? body->InverseTransformVector(way) : way).Normalized();
 }
 
 void LookToTarget::FindOrigin() {
-  const Quaternion origin = GetBody() * originRotation;
-  originForward = origin * forward;
-  originHorizontalAxis = origin * horizontalAxis;
-  originVerticalAxis = origin * verticalAxis;
+  originForward = originRotation * forward;
+  originHorizontalAxis = originRotation * horizontalAxis;
+  originVerticalAxis = originRotation * verticalAxis;
 }
 
 void LookToTarget::OnStarted() {
   originRotation = pivot->GetLocalRotation() * lastTurn.Inverse();
   if (useCustomOriginRotation) {
-    const Quaternion inverse = (GetBody() * Quaternion::Euler(customOriginRotation)).Inverse();
-    horizontalAxis = (inverse * Vector3::Up()).Normalized();
-    forward = (inverse * Vector3::Forward()).Normalized();
-    verticalAxis = (inverse * Vector3::Right()).Normalized();
+    const Quaternion inverse = Quaternion::Euler(customOriginRotation).Inverse();
+    horizontalAxis = inverse * SeenFromBody(Vector3::Up());
+    forward = inverse * SeenFromBody(Vector3::Forward());
+    verticalAxis = inverse * SeenFromBody(Vector3::Right());
   }
   lastDirection = originRotation * forward;
 }
@@ -87,7 +87,10 @@ void LookToTarget::OnStarted() {
 // With neither a target nor a camera it rests.
 Vector3 LookToTarget::GetTargetPoint() const {
   if (lookTo && target) return target->GetPosition();
-  if (!lookTo || !mouseCamera) return pivot->GetPosition() + originForward;
+  if (!lookTo || !mouseCamera) {
+    const auto body = pivot->GetParent();
+    return pivot->GetPosition() + (body ? body->TransformVector(originForward).Normalized() : originForward);
+  }
   const float distance = rt::Distance(pivot->GetPosition(), mouseCamera->GetTransform()->GetPosition());
   const rt::Vector2 pointer = rt::Input::GetMousePosition();
   return mouseCamera->ScreenToWorldPoint({pointer.x, pointer.y, distance * mouseCameraZOffset});
@@ -96,10 +99,9 @@ Vector3 LookToTarget::GetTargetPoint() const {
 void LookToTarget::OnLateFrame() {
   if (!pivot) return;
   FindOrigin();
-  const Vector3 wanted = Limit((GetTargetPoint() - pivot->GetPosition()).Normalized());
-  const Vector3 direction = rt::Slerp(GetBody() * lastDirection, wanted.Normalized(), rotateSpeed);
-  lastDirection = GetBody().Inverse() * direction;
-  Turn(direction.Normalized());
+  const Vector3 wanted = Limit(SeenFromBody(GetTargetPoint() - pivot->GetPosition()));
+  lastDirection = rt::Slerp(lastDirection, wanted.Normalized(), rotateSpeed);
+  Turn(lastDirection.Normalized());
 }
 
 Vector3 LookToTarget::Limit(Vector3 direction) const {

@@ -94,17 +94,16 @@ class LookToTarget : public rt::Behaviour {
   void OnLateFrame() override;
 
  private:
-  // Returns the rotation of the body, which is the pivot's parent.
-  rt::Quaternion GetBody() const;
-  // Works out the axes for the body's present rotation.
+  // Returns a direction of the world as the body has it, which is the pivot's parent, and may be mirrored.
+  rt::Vector3 SeenFromBody(rt::Vector3 way) const;
   void FindOrigin();
   rt::Vector3 Limit(rt::Vector3 direction) const;
   void Turn(rt::Vector3 direction);
 
   rt::Quaternion originRotation = rt::Quaternion::Identity();            // of the pivot at rest, on its body
   rt::Quaternion lastTurn = rt::Quaternion::Identity();  // from there; a copy begins with that of its original
-  rt::Vector3 originForward, originHorizontalAxis, originVerticalAxis;  // in the world
-  rt::Vector3 lastDirection;  // seen from the body
+  // Seen from the body:
+  rt::Vector3 originForward, originHorizontalAxis, originVerticalAxis, lastDirection;
 };
 
 // The three below pass a call of the engine on to a delegate.

@@ -12,3 +12,4 @@ RT_CLASS(LoadGameData, RT_FIELD(ident), RT_FIELD(title), RT_FIELD(titleImagePath
          RT_FIELD(pkgPaths));
 
 }  // namespace Kestrum::App
+RT_LUA(Kestrum::App::LoadGameData);

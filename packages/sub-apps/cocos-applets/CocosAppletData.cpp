@@ -99,8 +99,7 @@ void CocosAppletData::RefreshInfo(RefreshFlag flag) {
   if (HasNext(WritableFolder) && !IsBusy()) rt::Guarded([&] { MoveNext(WritableFolder); });
   const bool isRecorded = !has(RefreshFlag::Manifest) || ReadManifest();
   const bool hasKeyFolders = HasKeyFolders(rt::Path::Combine(WritableFolder, Id));
-  const bool isHalfReplaced =
-      HasNext(WritableFolder) || SubAppSys::SubAppManUtil::HasUnsafeMark(WritableFolder, false);
+  const bool isHalfReplaced = HasNext(WritableFolder) || SubAppSys::SubAppManUtil::HasUnsafeMark(WritableFolder, false);
   Exists = (isRecorded && hasKeyFolders && !isHalfReplaced) || CheckInstallPlayable();
   Info(rt::Format("cocos子包：{0}存在性判定结果：{1}", Id, Exists));
 }
@@ -176,15 +175,20 @@ bool CocosAppletData::CheckPlayable() {
   return false;
 }
 
-std::string CocosAppletData::BeginNext() const {
+std::string CocosAppletData::GetNextFolder() const { return NextFilesIn(WritableFolder); }
+
+void CocosAppletData::DropNext() const {
   const std::string next = NextIn(WritableFolder);
-  if (HasNext(WritableFolder)) rt::File::Delete(ManifestIn(next));
+  if (HasNext(WritableFolder)) {
+    // A part of it may have taken its place already, so the installed one is not whole either.
+    rt::File::Delete(GetManifestPath());
+    rt::File::Delete(ManifestIn(next));
+  }
   rt::Directory::Delete(next);
-  return NextFilesIn(WritableFolder);
 }
 
 rt::Task<> CocosAppletData::TakeNext(const CocosAppletManifest& manifest) {
-  rt::Directory::Create(NextFilesIn(WritableFolder));
+  rt::Directory::Create(GetNextFolder());
   rt::File::ReplaceAllText(ManifestIn(NextIn(WritableFolder)), ToText(manifest));
   return FolderWork = rt::RunOnWorker([folder = WritableFolder] { MoveNext(folder); });
 }

@@ -51,8 +51,10 @@ class CocosAppletData : public rt::Object {
   std::string WritableFolder;
   bool Exists = false;  // as the last refresh has found it
   CocosAppletManifest Manifest;
-  // Empties the place for the next version, which lies beside the installed one, and returns it.
-  std::string BeginNext() const;
+  // The place for the next version, beside the installed one.
+  std::string GetNextFolder() const;
+  // Empties it.
+  void DropNext() const;
   // Puts what has been unpacked there in the place of the installed version. Once that has begun, it is the next one
   // that counts: when the process ends meanwhile, the next refresh finishes it.
   rt::Task<> TakeNext(const CocosAppletManifest& manifest);

@@ -238,6 +238,7 @@ void CocosAppletDownloader::ReportBytes(double bytes, int64_t total) {
 rt::Task<> CocosAppletDownloader::Install(Applet applet, rt::CancelToken token) {
   token.ThrowIfCancelled();
   _context.stage = "unzip";
+  const CocosAppletManifest before = applet->Manifest;
   const rt::Task<> unzip = Unzip(applet, token);
   co_await unzip.End();
   // A cancelled download leaves its archives to the workers, and to the next download.
@@ -247,11 +248,11 @@ rt::Task<> CocosAppletDownloader::Install(Applet applet, rt::CancelToken token) 
   co_await DeleteArchives(archives);
   Report(1);
   // What has come is of no use then, and the disk may be full.
-  if (unzip.GetError()) applet->BeginNext();
+  if (unzip.GetError()) applet->DropNext();
   unzip.GetResult();
 
   _context.stage = "save";
-  co_await applet->TakeNext(MakeManifest(applet->Manifest, archives));
+  co_await applet->TakeNext(MakeManifest(before, archives));
   // It has replaced whatever a pack of the store had left half done.
   if (std::ranges::count(archives, MAIN_KEY, &Archive::key))
     SubAppSys::SubAppManUtil::RemoveUnsafeMark(applet->WritableFolder);

@@ -14,6 +14,7 @@
 #include "services/zqv/save/Save.h"
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/cocos-applets/CocosAppletDownloader.h"
+#include "sub-apps/sub-app-system/registry/PreparedUpdate.h"
 
 namespace Kestrum::Nimbo::CocosApplets {
 
@@ -50,10 +51,18 @@ std::optional<bool> CocosAppletDownloader::ReadUnzipSetting() {
 
 rt::Task<> CocosAppletDownloader::Unzip(Applet applet, rt::CancelToken token) {
   const std::vector<Archive> archives = _context.downloadedFiles;
-  const std::string folder = applet->BeginNext();
+  applet->DropNext();
+  std::vector<rt::Ref<rt::Archive>> contents;
+  for (const Archive& archive : archives) contents.push_back(rt::Archive::Open(archive.path));
+  const bool hasRoom = SubAppSys::PreparedUpdate::HasRoomFor(contents);
+  const std::string folder = hasRoom ? applet->GetNextFolder() : applet->WritableFolder;
   Unpackers unpackers;
-  for (const Archive& archive : archives)
-    unpackers.push_back(rt::New<rt::ArchiveUnpacker>(rt::Archive::Open(archive.path), folder));
+  for (const auto& content : contents) unpackers.push_back(rt::New<rt::ArchiveUnpacker>(content, folder));
+  if (!hasRoom) {
+    // Without its manifest the applet is not installed, whatever is left half done.
+    rt::File::Delete(applet->GetManifestPath());
+    applet->Exists = false;
+  }
   _archivesUnpackedByHost = 0;
   const rt::Task<> work = applet->FolderWork =
       _unzipOpenProtocol ? UnzipOpenProtocol(archives, folder, token) : UnzipMultiThread(unpackers);

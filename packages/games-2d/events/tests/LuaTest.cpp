@@ -4,6 +4,7 @@
 #include "engine/physics/Collider2D.h"
 #include "engine/physics/RigidBody2D.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/ui/events/EventData.h"
 #include "games-2d/events/SceneObjectExtension.h"
 #include "games-2d/framework/Global.h"
 #include "games-2d/framework/ILuaBehaviour.h"
@@ -144,6 +145,16 @@ TEST_F(LuaTest, ScriptsListenToUIEvents) {
     trigger.PassType = events.PassEventType.Hierarchy
     return seen, trigger.PassType, events.UIEventTrigger.Get(nil) == nil)"),
             "cardtrue 2 True");
+  const auto finger = rt::New<rt::PointerEventData>(nullptr);
+  finger->position = {3, 4};
+  const auto heard = lua->DoString(R"(
+    local trigger = Kestrum.Framework.Events.UIEventTrigger.Get(rt.SceneObject('piece'))
+    local place
+    trigger.onDrag:Add(function(go, data) place = data.position end)
+    trigger:OnDrag(...)
+    return place)",
+                                   "test", nullptr, {rt::Box(finger)});
+  EXPECT_EQ(heard.at(0), rt::Box(finger->position));
 }
 
 }  // namespace

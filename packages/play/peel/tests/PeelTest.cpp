@@ -13,7 +13,7 @@ class PeelTest : public test::Scenery {
  protected:
   PeelTest() {
     const auto table = rt::New<rt::SceneObject>("table")->GetTransform();
-    table->SetLocalScale(Vector3::One() * 4);
+    table->SetLocalScale({-4, 4, 4});  // neither its size nor its mirror makes a difference
     apple->GetTransform()->SetParent(table, false);
     apple->GetTransform()->SetLocalScale(Vector3::One() / 2);
     peel.OnDetach = [this](const auto& piece) { pieces.push_back(piece); };

@@ -219,6 +219,7 @@ TEST_F(RopeTest, LiesAroundABallIsSeenThereAndAllocatesNothing) {
   rope->AddAttachPoint({At({-1.6f, 0.2f, 0})});
   rope->AddAttachPoint({At({1.6f, 0.2f, 0}), AttachMode::AttachEnd});
   auto tube = Draw<VerletRopeMeshDrawer>();
+  tube->GetTransform()->SetParent(ball->GetTransform());  // whose size does not count for it
   tube->resolution = 20;
   tube->radius = 0.1f;
   tube->ropeMaterial = tube->ropeSectionMaterial = rt::New<rt::Material>(rt::Shader::Find("Solid/Color"));

@@ -123,8 +123,11 @@ TEST_F(HelpersTest, AHeadTurnsTowardsItsTargetWithinItsLimits) {
   body->SetEulerAngles({0, 180, 0});
   EXPECT_NEAR(turnTo({}, 1), 180, 0.1) << "at rest it turns with its body";
   look->lookTo = true;
-  turnTo({-5, 0, 1}, 1);
-  EXPECT_LT(rt::Angle(place->GetForward(), Vector3(-5, 0, 1)), 0.1);
+  for (const float side : {1, -1}) {
+    body->SetLocalScale({1, 1, side});
+    turnTo({-5, 0, 1}, 1);
+    EXPECT_LT(rt::Angle(place->TransformVector(Vector3::Forward()), Vector3(-5, 0, 1)), 0.1) << side;
+  }
 }
 
 TEST_F(HelpersTest, AClipsEventsRunTheirActionsAndGoWithTheListener) {

@@ -8,6 +8,7 @@
 #include "engine/files/File.h"
 #include "engine/graphics/Image.h"
 #include "engine/graphics/Sprite.h"
+#include "engine/lua/LuaEnvironment.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/text/Json.h"
 #include "foundation/union/DidavUrezi.h"
@@ -323,6 +324,21 @@ TEST_F(ModuleAssetsTest, ScriptsCallItByNameWithoutTheDefaultArguments) {
   EXPECT_TRUE(call(manager->GetType(), manager.Get(), "LoadAssetByNum", arguments).Is<TextAsset>());
   call(manager->GetType(), manager.Get(), "UnLoadAsset", {"seed.txt"});
   EXPECT_EQ(Loaded(), "");
+}
+
+TEST_F(ModuleAssetsTest, ScriptsLoadSeveralAssetsTogether) {
+  const auto lua = rt::New<rt::LuaEnvironment>();
+  // The second time nobody is called for each of them.
+  const auto texts = lua->DoString(R"(
+    local load = Kestrum.Modules.Addressable.AddressablesManager.LoadAssetsAsync
+    local called, handle = 0
+    for _ = 1, 2 do
+      handle = load({'Locale-fr', 'seed.txt'}, function() called = called + 1 end, rt.TextAsset, rt.MergeMode.Union)
+      handle:WaitForCompletion()
+    end
+    return called .. handle.Result.assets[2].text)");
+  EXPECT_EQ(texts.at(0).ToString(), "3seed");
+  lua->Dispose();
 }
 
 }  // namespace module_assets_test

@@ -19,6 +19,9 @@ RT_CLASS(Kestrum::App::BundleSubAppData, RT_STATIC_FIELD(HasData), RT_METHOD(Req
          RT_METHOD(GetServerData), RT_METHOD(GetSubAppData), RT_METHOD(GetDataInfo), RT_METHOD(IsNeedUpdate),
          RT_METHOD(IsSubAppNeedBaner), RT_METHOD(ShowToast));
 RT_LUA(Kestrum::App::BundleSubAppData);
+RT_LUA(Kestrum::App::BundleSubAppDataModel);
+RT_LUA(Kestrum::App::ResourceModel);
+RT_LUA(Kestrum::App::KeyResourceModel);
 
 namespace Kestrum::App {
 

@@ -171,9 +171,31 @@ TEST_P(BothRoads, KilledAtAnyStepOfAnUpdateItIsWholeAtTheNextStart) {
   EXPECT_EQ(found, (std::set<std::string>{"111", "222"}));
 }
 
+TEST_P(BothRoads, WithoutRoomForTwoVersionsOneTakesThePlaceOfTheOther) {
+  namespace fs = std::filesystem;
+  ASSERT_EQ(End(Begin()), "done");
+  phone->freeMegabytes = 0;
+  for (const auto [version, langVersion] : {std::pair(2, 2), std::pair(2, 3)}) {
+    Offer(version, langVersion);
+    Restart();
+    int64_t most = 0;
+    test::FileOperations::OnNext([&] {
+      const fs::recursive_directory_iterator files(fs::path(Data("cocos-applets/tiles")));
+      most =
+          std::max<int64_t>(most, std::ranges::count(files, true, [](auto& file) { return file.is_regular_file(); }));
+    });
+    const std::string result = End(Begin(GetParam()));
+    test::FileOperations::OnNext(nullptr);
+    EXPECT_EQ(result, "done");
+    EXPECT_LT(most, 30);
+    EXPECT_EQ(Versions(), fmt::format("{}{}{}", version, version, langVersion));
+  }
+}
+
 TEST_P(BothRoads, BadArchivesLeaveTheInstalledAppletAndAllOutsideItAlone) {
   ASSERT_EQ(End(Begin()), "done");
   for (const std::string& main : {test::Zip({{"tiles/src/main.js", "2"}, {"../out", "x"}}), std::string("no zip")}) {
+    phone->freeMegabytes = 0;
     OfferArchives(main, 2, test::Zip({}));
     Restart();
     EXPECT_NE(End(Begin(GetParam())), "done");

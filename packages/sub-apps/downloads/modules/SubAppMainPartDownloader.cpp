@@ -101,14 +101,6 @@ bool SubAppMainPartDownloader::CanDoWithoutStructFile(const std::vector<OpenedAr
          });
 }
 
-bool SubAppMainPartDownloader::HasRoomBeside(const std::vector<OpenedArchive>& archives) const {
-  double bytes = 0;
-  for (const OpenedArchive& opened : archives)
-    if (opened.archive)
-      for (const rt::ArchiveEntry& entry : opened.archive->GetEntries()) bytes += double(entry.size);
-  return bytes / 1e6 <= ::ZQV::Sys::GetInfo()->GetFreeDiskSpace();
-}
-
 rt::Task<> SubAppMainPartDownloader::UnpackAll(std::vector<OpenedArchive> archives, Resources files, Progress progress,
                                                rt::CancelToken token) {
   co_await WaitForOthers(token);
@@ -138,7 +130,10 @@ rt::Task<> SubAppMainPartDownloader::UnpackAll(std::vector<OpenedArchive> archiv
 
 rt::Task<> SubAppMainPartDownloader::Prepare(rt::Ref<PreparedUpdate> update, std::vector<OpenedArchive> archives,
                                              Progress progress, rt::CancelToken token) {
-  const bool hasRoom = HasRoomBeside(archives);
+  std::vector<rt::Ref<rt::Archive>> contents;
+  for (const OpenedArchive& opened : archives)
+    if (opened.archive) contents.push_back(opened.archive);
+  const bool hasRoom = PreparedUpdate::HasRoomFor(contents);
   for (; !archives.empty(); archives.pop_back()) {
     const OpenedArchive& opened = archives.back();
     if (!opened.archive) continue;

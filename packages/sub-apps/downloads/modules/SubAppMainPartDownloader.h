@@ -34,7 +34,6 @@ class SubAppMainPartDownloader : public SubAppFilesDownloadModuleCommon {
 
  private:
   using PreparedUpdate = ::Kestrum::Nimbo::SubAppSys::PreparedUpdate;
-  bool HasRoomBeside(const std::vector<OpenedArchive>& archives) const;
   rt::Task<> Prepare(rt::Ref<PreparedUpdate> update, std::vector<OpenedArchive> archives, Progress progress,
                      rt::CancelToken token);
   rt::Task<> UnpackInPlace(OpenedArchive opened, Progress progress, rt::CancelToken token);

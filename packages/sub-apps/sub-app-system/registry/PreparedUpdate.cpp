@@ -9,6 +9,7 @@
 #include "engine/files/Path.h"
 #include "engine/tasks/Threads.h"
 #include "foundation/ksjson/KSJson.h"
+#include "services/zqv/sys/Sys.h"
 #include "sub-apps/sub-app-system/registry/IntegrityRecord.h"
 
 namespace Kestrum::Nimbo::SubAppSys {
@@ -62,6 +63,13 @@ PreparedUpdate::PreparedUpdate(std::string folder) : _folder(std::move(folder)) 
   inUse.insert(_folder);
 }
 PreparedUpdate::~PreparedUpdate() { inUse.erase(inUse.find(_folder)); }
+
+bool PreparedUpdate::HasRoomFor(const std::vector<rt::Ref<rt::Archive>>& archives) {
+  double bytes = 0;
+  for (const auto& archive : archives)
+    for (const rt::ArchiveEntry& entry : archive->GetEntries()) bytes += double(entry.size);
+  return bytes / 1e6 <= ZQV::Sys::GetInfo()->GetFreeDiskSpace();
+}
 
 void PreparedUpdate::MoveFiles(const std::string& from, const std::string& to) {
   for (const std::string& file : rt::Directory::GetFiles(from, "*", rt::Directory::Search::AllBelow)) {

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/files/Archive.h"
 #include "engine/tasks/Task.h"
 #include "sub-apps/sub-app-system/registry/FolderChange.h"
 #include "sub-apps/sub-app-system/registry/SubAppManUtil.h"
@@ -33,6 +34,8 @@ class PreparedUpdate : public rt::Object {
   // Deletes what has come so far.
   rt::Task<> Drop();
 
+  // Whether there is room for the archives' content beside what is installed.
+  static bool HasRoomFor(const std::vector<rt::Ref<rt::Archive>>& archives);
   // Moves all files to the same places below another folder, over those that are there. For worker threads too. What an
   // earlier pass has moved is not there any more, so it can be run again.
   static void MoveFiles(const std::string& from, const std::string& to);

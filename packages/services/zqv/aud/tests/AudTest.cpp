@@ -249,6 +249,21 @@ TEST_F(Sound, WhoeverHearsOfItsEndMayPlayItAgain) {
   }
 }
 
+TEST_F(Sound, WhatWasStoppedMayPlayAgainAtOnce) {
+  for (float fadeOut : {0.0f, 0.5f}) {
+    SCOPED_TRACE(fadeOut);
+    completions = 0;
+    const Aud::Playback first = Counted(channel->Play("500", Fades(0, fadeOut)));
+    Listen(0.02);
+    first->Stop();
+    if (fadeOut > 0) Listen(0.1);
+    channel->Play("500", Fades(0, fadeOut));
+    EXPECT_NEAR(Settled().At(500), 1, 1e-3);
+    EXPECT_EQ(completions, fadeOut > 0 ? 0 : 1) << "a fade is cut off by what replaces it";
+    channel->Purge();
+  }
+}
+
 TEST_F(Sound, OnlyCrossSceneSoundsOutliveTheirScene) {
   auto crossing = New<Aud::PlayOptions>();
   crossing->CrossScene = true, crossing->PlayPolicy = Policy::Multiple;
@@ -402,8 +417,9 @@ TEST_F(Sound, TracksCrossFadeInStep) {
 
   auto abrupt = New<Aud::MultiTrackOptions>();
   abrupt->fadeDuration = 0;
-  channel->PlayMultiTrack(Aud::ClipList{{"a", tones->Load("500", "", false), nullptr}}, abrupt);
-  expect(0.03, 1, 0);
+  const auto clip = tones->Load("500", "", false), other = tones->Load("700", "", false);
+  channel->PlayMultiTrack(Aud::ClipList{{"a", clip, nullptr}, {"b", other, nullptr}}, abrupt)->SwitchTrack(1);
+  expect(0.03, 0, 1);
 }
 
 TEST_F(Sound, ASequencePlaysInOrder) {

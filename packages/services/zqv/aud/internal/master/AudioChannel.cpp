@@ -111,7 +111,8 @@ Playback AudioChannel::Play(std::string key, rt::Ref<rt::AudioClip> clip, rt::Re
   if (!IsAbleToPlay(key, *options))
     return Failed(key, Aud::AudioNotAbleToPlayException("根据传参的播放策略，无法播放当前音频。"));
   const bool isExclusive = IsExclusive(options->PlayPolicy);
-  if (isExclusive && _currentAudio) DisposeAudio(_currentAudio);
+  if (isExclusive && _currentAudio && !rt::Cast<AudioPlaybackInfo>(_currentAudio)->IsAboutToComplete())
+    DisposeAudio(_currentAudio);
 
   const bool isBorrowed = bool(source);
   if (!isBorrowed) source = TakeSource();

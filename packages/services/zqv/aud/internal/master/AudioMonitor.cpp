@@ -142,7 +142,7 @@ void AudioMonitor::UpdateImmediately() {
     if (!isPlaying || time == 0) return;
     _aud->Play();
     _aud->SetTime(_lastTime);
-  } else if (isPlaying ? endsWithin(kEndMargin) : time == 0 && !_isPause) {
+  } else if (isPlaying ? endsWithin(kEndMargin) : IsAtRest()) {
     OnAudioComplete(!_dontCallComplete && !std::exchange(_isReported, true));
   }
 }

@@ -30,8 +30,12 @@ class AudioMonitor : public rt::Behaviour {
   bool GetMute() const { return _aud && _aud->mute; }
   void SetMute(bool value);
 
+  // Tells whether the source was stopped or has come to its end, as it is too while its object is hidden.
+  bool IsAtRest() const { return !_aud->IsPlaying() && _aud->GetTime() == 0 && !_isPause; }
   // Tells whether the completion was raised since the last start.
   bool IsReported() const { return _isReported; }
+  // Tells whether a stop fades out. Only a new start ends that; a pause, or the end of one, does not.
+  bool IsStopping() const { return IsFading(FadeMode::FadeOut) && _fadeData->onComplete == &AudioMonitor::StopNow; }
   void MarkAsCrossSceneAudio();
   // Runs the step of a frame now.
   void UpdateImmediately();
@@ -65,8 +69,6 @@ class AudioMonitor : public rt::Behaviour {
   void PauseNow();
   void StopNow();
   bool IsFading(FadeMode mode) const { return _fadeData && _fadeData->currentMode == mode; }
-  // Tells whether a stop fades out. Only a new start ends that; a pause, or the end of one, does not.
-  bool IsStopping() const { return IsFading(FadeMode::FadeOut) && _fadeData->onComplete == &AudioMonitor::StopNow; }
 
   rt::Ref<rt::AudioSource> _aud;
   std::optional<FadeData> _fadeData;

@@ -31,7 +31,10 @@ float AudioPlaybackInfo::GetLength() const {
 }
 
 bool AudioPlaybackInfo::IsUnderWay() const {
-  return IsLoaded() && _source->IsActiveAndEnabled() && !_monitor->IsReported();
+  return IsLoaded() && !_monitor->IsAtRest() && !_monitor->IsReported() && !_monitor->IsStopping();
+}
+bool AudioPlaybackInfo::IsAboutToComplete() const {
+  return IsLoaded() && _source->IsActiveAndEnabled() && _monitor->IsAtRest() && !_monitor->IsReported();
 }
 
 float AudioPlaybackInfo::GetHostVolume() const {

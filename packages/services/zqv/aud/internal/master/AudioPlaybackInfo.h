@@ -50,8 +50,10 @@ class AudioPlaybackInfo : public rt::Object, public Aud::IAudioPlaybackInfo {
   void Stop(bool force = false, bool invokeCompleteEvent = true) override;
   void Restart(float delay = 0) override;
 
-  // Tells whether it keeps others from being heard: not when it is over, nor while its object is hidden.
+  // Tells whether it keeps others from being heard: not once it was stopped or is over, nor while its object is hidden.
   bool IsUnderWay() const;
+  // Tells whether it was stopped in this frame: the next one raises its completion.
+  bool IsAboutToComplete() const;
   // The host's volume for music or for sounds, by its channel.
   float GetHostVolume() const;
   // Every listener hears it, also when an earlier one disposes the playback.

@@ -21,6 +21,7 @@ void MultiTrackAudio::SetData(rt::Ref<AudioChannel> channel, const Aud::PlayList
   _entries.Set(std::move(channel), list);
   _entries.ClearFadeOptions();
   if (options) _options = std::move(options);
+  _currentTrackIndex = _options->initTrackIndex;
 }
 
 void MultiTrackAudio::OnStarted() {
@@ -33,7 +34,6 @@ void MultiTrackAudio::OnStarted() {
     track->SetVolume(0);
     track->SetAutoDispose(false);
   });
-  _currentTrackIndex = _options->initTrackIndex;
   RestartFade(PlayState::Playing);
 }
 
@@ -86,9 +86,9 @@ void MultiTrackAudio::SetPositions(float time) {
 }
 
 void MultiTrackAudio::SwitchTrack(int32_t trackIndex) {
-  if (!HasTracks()) return;
+  // Before the first frame this only names the track to begin with.
   _currentTrackIndex = trackIndex;
-  RestartFade(playState);
+  if (HasTracks()) RestartFade(playState);
 }
 
 void MultiTrackAudio::SyncTracks() {
