@@ -54,12 +54,12 @@ using AnimationPlayable::MainAnimationPlayableController;
 
 constexpr float kLastProgress = 0.999f;
 
-// Takes the clips out of the list that no script listens to any more.
-std::vector<rt::Ref<rt::AnimationClip>> TakeUnheardClips() {
+// Takes the clips out of the list that no script listens to any more, apart from this one.
+std::vector<rt::Ref<rt::AnimationClip>> TakeUnheardClips(const AnimationEventListener* leaving = nullptr) {
   std::vector<rt::Ref<rt::AnimationClip>> heard;
   for (const auto& listener : rt::SceneManager::FindComponents<AnimationEventListener>(true)) {
     const auto animator = listener->GetComponent<rt::Animator>();
-    if (animator && !listener->IsOver() && (listener->Action || listener->StringAction))
+    if (animator && listener.Get() != leaving && !listener->IsOver() && (listener->Action || listener->StringAction))
       std::ranges::copy(AnimatorExtension::GetClips(animator), std::back_inserter(heard));
   }
   return rt::TakeOut(AnimationEventListener::clips,
@@ -73,9 +73,9 @@ void ForgetClips(const rt::Ref<rt::Scene>&) {
   if (AnimationEventListener::clips.empty()) rt::SceneManager::SceneUnloaded.Remove(&ForgetClips);
 }
 
-// Runs when a listener has heard its last: its moments are not those of the next one.
-void ForgetMoments() {
-  for (const auto& clip : TakeUnheardClips()) {
+// Runs when a listener hears its last: its moments are not those that the call asks for, nor those of the next one.
+void ForgetMoments(const AnimationEventListener& leaving) {
+  for (const auto& clip : TakeUnheardClips(&leaving)) {
     std::erase_if(clip->events, [](const rt::AnimationEvent& event) {
       return event.functionName == "DoAction" || event.functionName == "DoStringAction";
     });
@@ -170,10 +170,10 @@ template <class Call>
 void AnimationEventListener::Count(Call call) {
   if (_isOver) return;
   _isRenewed = false;
+  if (Times == 1) ForgetMoments(*this);
   call();
   if (_isRenewed || Times < 1 || --Times > 0) return;
   _isOver = true;
-  ForgetMoments();
   rt::Destroy(rt::Ref(this));
 }
 

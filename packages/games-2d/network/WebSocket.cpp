@@ -70,6 +70,7 @@ rt::Task<> WebSocket::OpenAsync(std::string url, rt::HttpHeaders headers) {
 
 rt::Task<> WebSocket::ReceiveAsync(rt::Ref<rt::WebSocketClient> from) {
   std::string text;
+  bool isNew = true;  // the next piece begins a message
   std::exception_ptr error;
   while (isConnected && ws == from) {
     rt::WebSocketClient::Piece piece;
@@ -86,7 +87,8 @@ rt::Task<> WebSocket::ReceiveAsync(rt::Ref<rt::WebSocketClient> from) {
     text += piece.bytes;
     const std::string rest = text.substr(text.size() - (piece.isLast ? 0 : CountUnfinished(text)));
     text.resize(text.size() - rest.size());
-    if (!text.empty() && OnMessage) rt::Guarded([&] { OnMessage(text); });
+    const bool isWhole = std::exchange(isNew, piece.isLast) && piece.isLast;
+    if ((!text.empty() || isWhole) && OnMessage) rt::Guarded([&] { OnMessage(text); });
     text = rest;
   }
   // Closing ends the wait too, and has said so.

@@ -281,6 +281,22 @@ TEST_F(AnimationTest, AMomentGoesWithItsListener) {
   loop.Pass(2.5);
   EXPECT_EQ(heard, "ab");
   EXPECT_EQ(walk->events.size(), 1u);
+
+  // The call itself waits for another clip, while this one goes on.
+  heard.clear();
+  Functions::AddAnimationEvent(
+      hero, "walk", 0.5f,
+      [&] {
+        heard += "a";
+        Functions::AddAnimationEvent(
+            hero, "jump", 0.5f, [&] { heard += "b"; }, 1);
+      },
+      1);
+  loop.Pass(5);
+  EXPECT_EQ(heard, "a");
+  Functions::GotoAndPlay(hero, "jump", 0);
+  loop.Pass(0.7);
+  EXPECT_EQ(heard, "ab");
   EXPECT_EQ(log.Lines(rt::LogType::Error), std::vector<std::string>());
 }
 

@@ -130,9 +130,10 @@ TEST_F(NetworkTest, LongTextsSurviveTheSocket) {
   socket->terminated.clear();
   std::vector<std::string> calls;
   socket->OnMessage = [&](std::string text) { calls.push_back(text); };
+  socket->SendWebSocketMessage("");
   socket->SendWebSocketMessage("card");
-  ASSERT_TRUE(Await([&] { return calls.size() == 3; }));
-  EXPECT_EQ(calls, (std::vector<std::string>{R"({"card":"frog"})", "\xE6\x98", "card"}));
+  ASSERT_TRUE(Await([&] { return calls.size() >= 3 && calls.back() == "card"; }));
+  EXPECT_EQ(calls, (std::vector<std::string>{"", R"({"card":"frog"})", "\xE6\x98", "card"}));
 
   socket->Close();
   socket->Close();

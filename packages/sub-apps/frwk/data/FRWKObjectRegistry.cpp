@@ -12,11 +12,13 @@ void FRWKObjectRegistry::ObjectTree::SetParent(const rt::Ref<ObjectTree>& parent
   rt::Ref<ObjectTree> self(this);
   if (auto old = GetParent(); !old.IsNull()) std::erase(old->_children, self);
   _parent = parent;
-  _directChild = false;
-  if (parent.IsNull()) return;
-  parent->_children.push_back(self);
-  rt::Ref<RegisterObject> above = parent->GetCurrent(), current = GetCurrent();
-  _directChild = above && current && current->GetTransform()->GetParent() == above->GetTransform();
+  if (!parent.IsNull()) parent->_children.push_back(self);
+}
+
+bool FRWKObjectRegistry::ObjectTree::GetDirectChild() const {
+  const rt::Ref<ObjectTree> parent = GetParent();
+  const rt::Ref<RegisterObject> above = parent.IsNull() ? nullptr : parent->GetCurrent(), current = GetCurrent();
+  return above && current && current->GetTransform()->GetParent() == above->GetTransform();
 }
 
 void FRWKObjectRegistry::RegisterID(const std::string& id, const rt::Ref<rt::SceneObject>& go) {

@@ -22,7 +22,7 @@ class FRWKObjectRegistry {
     rt::Ref<RegisterObject> GetCurrent() const { return _current.Lock(); }
     const std::vector<rt::Ref<ObjectTree>>& GetChildren() const { return _children; }
     // There is no object between the two in the scene.
-    bool GetDirectChild() const { return _directChild; }
+    bool GetDirectChild() const;
     // Moves this node below `parent`. With a null parent the node stands alone.
     void SetParent(const rt::Ref<ObjectTree>& parent);
 
@@ -30,7 +30,6 @@ class FRWKObjectRegistry {
     rt::WeakRef<ObjectTree> _parent;
     rt::WeakRef<RegisterObject> _current;
     std::vector<rt::Ref<ObjectTree>> _children;
-    bool _directChild = false;
   };
 
   // The first object of an id keeps it as long as it exists.

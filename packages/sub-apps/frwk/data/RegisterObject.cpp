@@ -8,8 +8,11 @@
 namespace Ferrowick {
 
 void RegisterObject::OnCreated() {
-  if (_inited) return;
+  const bool wasKnown = _inited;
   Initialize();
+  // It may have moved since its node was made, and nobody tells an object that has never been active.
+  if (FindParentTree() != _tree->GetParent()) AttachToParent();
+  if (wasKnown) return;
   for (auto& below : GetComponentsInChildren<RegisterObject>(true)) {
     if (below) below->Initialize();
   }
@@ -44,12 +47,17 @@ const rt::Ref<FRWKObjectRegistry::ObjectTree>& RegisterObject::EnsureTree() {
   return _tree;
 }
 
-void RegisterObject::AttachToParent() {
+rt::Ref<FRWKObjectRegistry::ObjectTree> RegisterObject::FindParentTree() const {
   for (auto above = GetTransform()->GetParent(); above; above = above->GetParent()) {
     auto registered = above->GetComponents<RegisterObject>();
     std::erase_if(registered, [](auto& each) { return each->_destroyed; });
-    if (!registered.empty()) return _tree->SetParent(registered[0]->EnsureTree());
+    if (!registered.empty()) return registered[0]->EnsureTree();
   }
+  return nullptr;
+}
+
+void RegisterObject::AttachToParent() {
+  if (const auto parent = FindParentTree(); !parent.IsNull()) _tree->SetParent(parent);
 }
 
 void RegisterObject::OnParentChanged() {

@@ -23,6 +23,8 @@ class RegisterObject : public rt::Component {
   void Initialize();
   void DestroyOthers();
   const rt::Ref<FRWKObjectRegistry::ObjectTree>& EnsureTree();
+  // Returns the tree node of the nearest registered object above, making it if needed.
+  rt::Ref<FRWKObjectRegistry::ObjectTree> FindParentTree() const;
   void AttachToParent();
 
   bool _goNameAsId = false;

@@ -9,6 +9,22 @@
 namespace Ferrowick {
 namespace {
 
+// Authors know two kinds of numbers. A field may have a wider one, or an enumeration.
+rt::Box Widen(const rt::Box& value, const rt::Type& type) {
+  const int* whole = value.TryGet<int>();
+  const float* real = value.TryGet<float>();
+  if (type.GetKind() == rt::Kind::Enum && whole) {
+    const rt::Type& number = type.GetContainer().element();
+    rt::Box result = rt::Box::Of(type);
+    number.Assign(result.GetData(), Widen(value, number));
+    return result;
+  }
+  if (type.GetKind() == rt::Kind::Int64 && whole) return int64_t(*whole);
+  if (type.GetKind() == rt::Kind::Float && whole) return float(*whole);
+  if (type.GetKind() == rt::Kind::Double && (whole || real)) return whole ? double(*whole) : double(*real);
+  return value;
+}
+
 // Gives the list the items of another kind of list.
 void CopyItems(const rt::Box& value, rt::Box& list) {
   if (!value.GetType() || value.GetType()->GetKind() != rt::Kind::List)
@@ -22,7 +38,7 @@ void CopyItems(const rt::Box& value, rt::Box& list) {
     throw rt::InvalidCastException("the list has another length");
   for (size_t i = 0; i < size; ++i) {
     rt::Box item(from.element(), from.at(const_cast<void*>(value.GetData()), i));
-    to.element().Assign(to.at(list.GetData(), i), item);
+    to.element().Assign(to.at(list.GetData(), i), Widen(item, to.element()));
   }
 }
 
@@ -83,7 +99,7 @@ void SECSData::WriteInto(rt::Object& component, const std::string& name) {
 
 void SECSData::Write(const rt::Type::Found& field, rt::Object& component, const rt::Box& value) {
   void* self = rt::Type::Cast(&component, *field.owner);
-  if (field->GetType().GetKind() != rt::Kind::List) return field->Set(self, value);
+  if (field->GetType().GetKind() != rt::Kind::List) return field->Set(self, Widen(value, field->GetType()));
   rt::Box list = field->Get(self);
   CopyItems(value, list);
   field->Set(self, list);

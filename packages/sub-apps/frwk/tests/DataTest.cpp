@@ -46,10 +46,15 @@ TEST(AuthoredValues, AreReadFromTheirTexts) {
   EXPECT_THROW(SECSDataItemField::ConvertVal({.type = T(18)}), rt::IndexOutOfRangeException);
 }
 
+enum class Shade { Paper, Glass };
+RT_ENUM(Shade, Paper, Glass)
+
 class Lamp : public SComp {
   RT_OBJECT(Lamp)
   int speed = 7;
   std::vector<int> steps;
+  std::vector<double> angles;
+  Shade shade = Shade::Paper;
   rt::Ref<rt::SceneObject> bulb;
   std::string seen;
 
@@ -83,11 +88,15 @@ TEST_F(Authored, ValuesAreThereWhenAComponentAwakes) {
                                {"_glow", T::Float, "4"},
                                {"updateEnabled", T::Bool, "1"},
                                {"steps", T::IntArray, "", {"1", "2"}},
+                               {"angles", T::IntArray, "", {"1", "2"}},
+                               {"shade", T::Int, "1"},
                                {"bulb", T::Object},
                                {"size", T::Int, "1"}}}};
   Ref<RedLamp> lamp = entity->AddComp<RedLamp>();
   EXPECT_EQ(lamp->seen, "3 4");
   EXPECT_EQ(lamp->steps, (std::vector{1, 2}));
+  EXPECT_EQ(lamp->angles, (std::vector{1.0, 2.0}));
+  EXPECT_EQ(lamp->shade, Shade::Glass);
   EXPECT_TRUE(lamp->updateEnabled);
   EXPECT_EQ(Errors(), (Lines{"名为：RedLamp的SECSData包含了目标类型不存在的字段名：size"}));
   EXPECT_EQ(log.Lines(rt::LogType::Warning),
@@ -175,6 +184,7 @@ TEST_F(Registry, FindsObjectsByIdAndByPath) {
   EXPECT_EQ(ByName(room, {}), room);
   cup->GetTransform()->SetParent(room->GetTransform());
   cup->SetActive(true);
+  EXPECT_EQ(ByName(room, {"cup"}), cup);
   cup->GetTransform()->SetParent(table->GetTransform());
   EXPECT_EQ(ByName(room, {"table", "cup"}, true), cup);
 
@@ -204,7 +214,8 @@ TEST_F(Registry, ForgetsOnlyWhatIsGone) {
   EXPECT_EQ(ByName(room, {"cup"}), cup);
 }
 
-RT_CLASS(Lamp, RT_BASES(Ferrowick::SComp), RT_FIELD(speed), RT_FIELD(steps), RT_FIELD(bulb), RT_FIELD(_glow).Hidden());
+RT_CLASS(Lamp, RT_BASES(Ferrowick::SComp), RT_FIELD(speed), RT_FIELD(steps), RT_FIELD(angles), RT_FIELD(shade),
+         RT_FIELD(bulb), RT_FIELD(_glow).Hidden());
 RT_CLASS(RedLamp, RT_BASES(Lamp));
 
 }  // namespace frwk_tests
