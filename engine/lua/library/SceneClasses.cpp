@@ -32,6 +32,7 @@ const Ref<SceneObject>& ObjectOf(Component& component) {
 
 RT_LUA(rt::Object, RT_EXTENSION(IsDestroyed, [](Self& self) { return self.IsDestroyed(); }),
        RT_EXTENSION(ToString, [](Self& self) { return self.ToString(); }));
+RT_LUA_ENUM(rt::HideFlags);
 RT_LUA(rt::EngineObject, RT_PROPERTY(Name).As("name"), RT_METHOD(GetInstanceID),
        RT_FUNCTION(Destroy, [](Ref<EngineObject> object) { Destroy(object); }),
        RT_FUNCTION(Destroy, [](Ref<EngineObject> object, double delay) { Destroy(object, delay); }),

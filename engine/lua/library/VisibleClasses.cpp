@@ -22,6 +22,10 @@
 namespace rt {
 // ---- Pictures
 
+RT_LUA_ENUM(rt::FilterMode);
+RT_LUA_ENUM(rt::WrapMode);
+RT_LUA_ENUM(rt::TextureFormat);
+RT_LUA_ENUM(rt::SpriteMeshType);
 RT_LUA(rt::Texture);
 RT_LUA(rt::Texture2D, RT_EXTENSION(GetPixel, [](Self& self, int x, int y) { return self.GetPixel(x, y); }),
        RT_FUNCTION(FromBytes, [](std::vector<uint8_t> bytes) -> Ref<Texture2D> {
@@ -45,12 +49,16 @@ RT_LUA(rt::Renderer, RT_PROPERTY(SortingOrder).As("sortingOrder"), RT_PROPERTY(S
        RT_METHOD(SetMaterial));
 RT_LUA(rt::SpriteRenderer);
 RT_LUA(rt::TextMesh);
+RT_LUA_ENUM(rt::CameraClear);
+RT_LUA_ENUM(rt::CameraKind);
+RT_LUA_ENUM(rt::OpaqueSort);
 RT_LUA(rt::Camera, RT_METHOD(GetMain), RT_CALL(WorldToScreenPoint, Vector3), RT_CALL(ScreenToWorldPoint, Vector3),
        RT_CALL(WorldToViewportPoint, Vector3), RT_CALL(ViewportToWorldPoint, Vector3));
 
 // ---- User interface
 
 RT_LUA(rt::RectTransform, RT_METHOD(SetAnchors), RT_GETTER(Size).As("size"));
+RT_LUA_ENUM(rt::CanvasMode);
 RT_LUA(rt::Canvas);
 RT_LUA(rt::CanvasGroup);
 RT_LUA(rt::Graphic);
@@ -76,7 +84,9 @@ RT_LUA(rt::AxisEventData);
 // ---- Sound, animation and physics
 
 RT_LUA(rt::AudioClip, RT_GETTER(Length).As("length"));
+RT_LUA_ENUM(rt::AudioRolloffMode);
 RT_LUA(rt::AudioSource, RT_CALL(PlayOneShot, Ref<AudioClip>));
+RT_LUA_ENUM(rt::AnimatorCullingMode);
 RT_LUA(rt::Animator, RT_EXTENSION(Play, [](Self& self, std::string state) { self.Play(state); }),
        RT_EXTENSION(CrossFade, [](Self& self, std::string state, float share) { self.CrossFade(state, share); }),
        RT_EXTENSION(GetFloat, [](Self& self, std::string name) { return self.GetFloat(name); }),
@@ -91,6 +101,7 @@ RT_LUA(rt::BoxCollider2D);
 RT_LUA(rt::CircleCollider2D);
 RT_LUA(rt::PolygonCollider2D);
 RT_LUA_ENUM(rt::BodyKind2D);
+RT_LUA_ENUM(rt::Constraints2D);
 RT_LUA(rt::RigidBody2D, RT_FIELD(velocity), RT_FIELD(angularVelocity));
 
 // ---- Tweens

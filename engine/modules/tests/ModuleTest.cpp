@@ -265,17 +265,19 @@ TEST(Modules, AreRefusedWhenTheyAreNotSound) {
                   {ReadGame("bare"), "module bare lacks its entry class AppBehaviour"},
                   {ReadGame("stumbler"), "over the doorstep"},
                   {ReadGame("lost"), "uses Hotfix_lost::NobodyWroteThis(), which is defined nowhere"}};
-  Resources before;
-  for (const Case& each : cases) {
-    std::string message;
-    try {
-      ModuleLoader::Load(each.image, "games/hotfix.dll.bytes");
-    } catch (const Exception& error) {
-      message = error.GetMessage();
+  for (const bool isFirst : {true, false}) {
+    const Resources before;
+    for (const Case& each : cases) {
+      std::string message;
+      try {
+        ModuleLoader::Load(each.image, "games/hotfix.dll.bytes");
+      } catch (const Exception& error) {
+        message = error.GetMessage();
+      }
+      EXPECT_NE(message.find(each.reason), std::string::npos) << each.reason << ": " << message;
     }
-    EXPECT_NE(message.find(each.reason), std::string::npos) << each.reason << ": " << message;
+    if (!isFirst) EXPECT_EQ(Resources(), before);  // The first round also makes what the program keeps.
   }
-  EXPECT_EQ(Resources(), before);
   EXPECT_EQ(Module::All().size(), 1);
 }
 

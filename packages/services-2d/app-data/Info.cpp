@@ -19,6 +19,7 @@ RT_CLASS(Kestrum::App::Info, RT_STATIC_FIELD(Lang), RT_STATIC_FIELD(_IsDebug), R
          RT_METHOD(IsKSPackage), RT_METHOD(IsRecommendApp), RT_METHOD(GetPackageCode), RT_METHOD(SetPackageCode),
          RT_METHOD(GetGameType), RT_METHOD(SetGameType));
 RT_LUA(Kestrum::App::Info);
+RT_LUA_ENUM(Kestrum::Zaziv::Natives::GameStatus);
 RT_LUA_ENUM(Kestrum::App::EGameType);
 RT_LUA_ENUM(Kestrum::App::EGamePackageType);
 

@@ -183,6 +183,18 @@ TEST_F(Windows, ComeAgainAfterTheirObjectHasGone) {
   EXPECT_THROW(loop.Run(ui->ShowAsync(New<UIProfile>())), rt::ArgumentNullException);
 }
 
+TEST_F(Windows, OfTheSceneItselfAreLikeTheOthers) {
+  auto bound = New<UIProfile>();
+  const auto object = New<rt::SceneObject>("hud");
+  UIManager::BindUI(object->GetTransform(), SpokenView::StaticType(), bound);
+  ui->Hide(bound);
+  EXPECT_TRUE(ui->Show(bound) && ui->IsShowing(bound));
+  ui->Close(bound);
+  loop.Step();
+  EXPECT_FALSE(object);
+  EXPECT_TRUE(ui->Show(Make<SpokenView>(UISchema::Normal))) << "the class is free again";
+}
+
 TEST_F(Windows, ThatLeaveTheirObjectLeaveNothingElse) {
   UISchema schema = UISchema::Normal;
   for (UICloseMode mode : {UICloseMode::Move, UICloseMode::Recycle}) {

@@ -203,6 +203,7 @@ Ref<WindowView> UIManager::MakeView(const Ref<rt::SceneObject>& object, const Pr
   return view;
 }
 void UIManager::BindUI(const Ref<rt::Transform>& transform, const rt::Type& viewClass, const Profile& profile) {
+  if (profile) profile->viewClass = &viewClass;
   Ref<WindowView> view = MakeView(transform->GetSceneObject(), profile, viewClass);
   if (profile) profile->view = view;
   if (Ref<UIManager> ui = profile ? AppCore::GetUI() : nullptr) {
