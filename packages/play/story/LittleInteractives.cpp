@@ -167,6 +167,11 @@ void TouchInteractive::OnFrame() {
   }
 }
 
+// An effect that lies elsewhere in the scene would go on without it.
+void TouchInteractive::OnDisabled() {
+  if (_effectPlaying) SetEffectPlaying(false);
+}
+
 void TouchInteractive::Lift() {
   _isComplete = Disctance < 0;
   if (_isComplete) return Complete();

@@ -8,12 +8,11 @@
 namespace Ferrowick {
 
 void RegisterObject::OnCreated() {
-  if (_inited) {
-    // It may have moved since, and nobody tells an object that has never been active.
-    if (FindParentTree() != _tree->GetParent()) AttachToParent();
-    return;
-  }
+  const bool wasKnown = _inited;
   Initialize();
+  // It may have moved since its node was made, and nobody tells an object that has never been active.
+  if (FindParentTree() != _tree->GetParent()) AttachToParent();
+  if (wasKnown) return;
   for (auto& below : GetComponentsInChildren<RegisterObject>(true)) {
     if (below) below->Initialize();
   }

@@ -61,6 +61,13 @@ bool IsCarried(const rt::Ref<rt::SceneObject>& object) {
   return entity && entity->GetEntityData() && entity->GetEntityData()->GetCurrentState() == EntityStates::Drag;
 }
 
+// A finger may cross the screen in no time, and a toy may appear in another one. What they push, and what that one
+// pushes on, must not fly out of the room.
+constexpr float kFastestPush = 5;
+bool IsTooFast(const rt::Ref<rt::RigidBody>& body) {
+  return body && !body->isKinematic && body->velocity.Magnitude() > kFastestPush;
+}
+
 }  // namespace
 
 // ---- The component
@@ -82,11 +89,9 @@ void LifeLikeEntityRigidbodyComponent::OnFrame() {
   if (settings->rigidbodyForceSleepTime < 0) return;
   if (settings->limitVelocity && _rig->velocity.Magnitude() > settings->maxVelocity)
     _rig->velocity = _rig->velocity.Normalized() * settings->maxVelocity;
-  // A finger may cross the screen in no time, and a toy may appear in another one. What they push must not fly out of
-  // the room.
-  constexpr float kFastestPush = 5;
   const bool liesOnCarried = std::ranges::any_of(_contacts, IsCarried, &Contact::object);
-  if ((std::exchange(_wasPushed, false) || liesOnCarried) && _rig->velocity.Magnitude() > kFastestPush)
+  const bool isPushed = liesOnCarried || std::ranges::any_of(_contacts, IsTooFast, &Contact::body);
+  if ((std::exchange(_wasPushed, false) || isPushed) && IsTooFast(_rig))
     _rig->velocity = _rig->velocity.Normalized() * kFastestPush;
   _speed = _rig->velocity.Magnitude();
   OnUpdate->Trigger();
@@ -141,10 +146,9 @@ void LifeLikeEntityRigidbodyComponent::OnCollisionEnter(const rt::Ref<rt::Collis
   if (!IsAwake()) return;
   _contacts.push_back({collision->object, collision->body});
   const rt::Ref<PhysicsSettings> settings = PhysicsSettings::GetCurrent();
-  // Nothing at rest makes another one faster, unless it lies in it.
+  // Nothing makes another one much faster, unless it lies in it or was pushed itself.
   constexpr float kGain = 2;
-  const bool isOtherAtRest = collision->body.IsNull() || collision->body->isKinematic;
-  _wasPushed |= IsCarried(collision->object) || (isOtherAtRest && _rig->velocity.Magnitude() > _speed + kGain);
+  _wasPushed |= IsCarried(collision->object) || _rig->velocity.Magnitude() > _speed + kGain;
   // One that leans on an edge may tremble, and so meet its ground again and again. It is at rest all the same.
   constexpr float kTremble = 0.05f;
   const rt::Vector3 place = GetTransform()->GetPosition();

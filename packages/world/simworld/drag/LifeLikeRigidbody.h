@@ -52,7 +52,7 @@ class LifeLikeEntityRigidbodyComponent : public rt::Behaviour, public rt::Collis
   rt::Ref<rt::RigidBody> _rig;
   rt::Ref<rt::Collider> _col;
   bool _hitSomething = false;  // since it slept last
-  bool _wasPushed = false;     // by one that is dragged, or out of one that rests, since the last frame
+  bool _wasPushed = false;     // by one that is dragged, or much faster than it was, since the last frame
   float _speed = 0;            // in the last frame
   float _forceSleepTimer = 0;
   rt::Vector3 _restPlace;  // where it was when the timer began

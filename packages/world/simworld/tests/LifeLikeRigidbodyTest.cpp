@@ -140,6 +140,16 @@ TEST_F(FallingToys, OneThatAppearsInAnotherStaysInTheRoom) {
   EXPECT_EQ(StateOf(upper), EntityStates::Settle);
 }
 
+// A finger that crosses the screen in no time may have pushed the first one.
+TEST_F(FallingToys, OneThatIsHitByAFastOneStaysInTheRoom) {
+  auto fast = MakeToy("fast", {0, 0, -3}), other = MakeToy("other", {0.1f, 0, 0});
+  for (const auto& toy : {fast, other}) EntityStateExtensions::GotoState(toy, EntityStates::Drop);
+  fast->GetComponent<rt::RigidBody>()->velocity = {0, 0, 60};
+  loop.Pass(4);
+  EXPECT_NEAR(HeightOf(other), 0, 0.1f);
+  EXPECT_EQ(StateOf(other), EntityStates::Settle);
+}
+
 TEST_F(FallingToys, WhatASlopeCatchesHasNotLanded) {
   floor->GetTransform()->SetRotation(rt::Quaternion::Euler(0, 0, 40));
   auto toy = MakeToy("toy", {0, 1.5f, 0});
