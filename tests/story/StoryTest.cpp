@@ -317,6 +317,14 @@ TEST_F(StoryTest, AnIdleFilmLoopsUntilItsInteractionIsDone) {
   Pass(0.4);
   ASSERT_TRUE(carry);
   EXPECT_NEAR(placeOf("Prop").y, start.y, 0.1);
+  // The child takes it just when it bounces for the tip.
+  const auto getSize = [prop = carry->GetTransform()->Find("Prop")] { return prop->GetLocalScale().x; };
+  ASSERT_TRUE(loop.RunUntil([&] { return getSize() > 1.05f; }));
+  rt::InputFeed::TouchDown(0, start);
+  Pass(1);
+  EXPECT_GT(getSize(), 1.19f);
+  rt::InputFeed::TouchUp(0);
+  Pass(0.4);
   Swipe(start, placeOf("Basket"));
   EXPECT_TRUE(!carry && Await("film2 completed"));
 

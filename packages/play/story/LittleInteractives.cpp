@@ -124,8 +124,10 @@ void DragInteractive::OnTip() {
 void DragInteractive::Grab() {
   Sound(ClickSound);
   _isDown = true;
-  _origin = Prop->GetTransform()->GetPosition();
-  rt::Tweens::Scale(Prop->GetTransform(), kLarger, 0.15f);
+  const auto prop = Prop->GetTransform();
+  _origin = prop->GetPosition();
+  rt::Tweens::Kill(prop);  // the tip's bounce would go on, and leave it small
+  rt::Tweens::Scale(prop, kLarger, 0.15f);
 }
 
 void DragInteractive::Release() {
