@@ -2,12 +2,12 @@
 #include "engine/tween/Tweens.h"
 #include "play/story-plus/Transitions.h"
 #include "tests/story-plus/Fable.h"
+#include "tests/support/Sweep.h"
 
 namespace test {
 namespace {
 
-// Disturbs the story at one frame after another. Each run of the tests takes other frames, by its seed;
-// KESTRUM_SWEEP_STRIDE=1 takes them all.
+// Disturbs the story at one frame after another.
 class SweepTest : public Fable, public testing::WithParamInterface<std::string> {
  protected:
   // Plays a frame as a child who ends every interaction after a while, and plays on after a pause.
@@ -56,9 +56,8 @@ class SweepTest : public Fable, public testing::WithParamInterface<std::string> 
 };
 
 TEST_P(SweepTest, TheStoryEndsOnceAndLeavesNothing) {
-  const char* wanted = std::getenv("KESTRUM_SWEEP_STRIDE");
-  const int stride = wanted ? std::atoi(wanted) : 67;
-  for (int at = testing::UnitTest::GetInstance()->random_seed() % stride; !HasFailure(); at += stride) {
+  const Sweep sweep(67);
+  for (int at = sweep.first; !HasFailure(); at += sweep.stride) {
     SCOPED_TRACE("at frame " + std::to_string(at));
     Unlock();
     // The tile needs a part to jump to, but the story need not wait for its panel otherwise.

@@ -16,6 +16,7 @@
 #include "scene-tools/coding-tools/SceneTrans.h"
 #include "services/zqv/temp-data/TempData.h"
 #include "tests/platform/RunningApp.h"
+#include "tests/support/Sweep.h"
 
 namespace test {
 namespace {
@@ -245,6 +246,29 @@ TEST_F(StoryTest, ThePieceThatSoundsFadesOutAtItsLastSegment) {
   EXPECT_FALSE(Music() && Music()->IsPlaying());
 }
 
+TEST_F(StoryTest, NoMusicBeginsInAPauseOrInABigInteraction) {
+  Enter();
+  auto& music = StoryBgmManager::GetIns()->BgmOptions;
+  music = {{.Bgm = music[0].Bgm, .VideoIndex = 0, .IsLoop = true, .DisappearVideoIndex = 1, .DisappearDuration = 2.5f},
+           {.Bgm = music[1].Bgm, .BgmIndex = 0, .IsLoop = true},
+           {.Bgm = music[0].Bgm, .VideoIndex = 2, .Time = 0.5, .IsLoop = true}};
+  const auto sounding = [] { return Music() && Music()->IsPlaying() ? Music()->GetKey() : ""; };
+  Begin({kFilm, kBig, kFilm});
+  ASSERT_TRUE(Await("big"));
+  Pass(1.5);
+  EXPECT_EQ(sounding(), "");
+  StoryEvent::BigInteractiveBack();
+  ASSERT_TRUE(Await("done"));
+  EXPECT_EQ(sounding(), "second");
+  while (Film()->GetTime() < 0.5) loop.StepWithWorkers();
+  Controls()->PauseAction();
+  Pass(1);
+  EXPECT_EQ(sounding(), "");
+  Controls()->PlayAction();
+  Pass(0.2);
+  EXPECT_EQ(sounding(), "first");
+}
+
 TEST_F(StoryTest, AJumpLeadsIntoTheMusicThatSoundsThere) {
   Enter();
   auto& music = StoryBgmManager::GetIns()->BgmOptions;
@@ -293,6 +317,14 @@ TEST_F(StoryTest, AnIdleFilmLoopsUntilItsInteractionIsDone) {
   Pass(0.4);
   ASSERT_TRUE(carry);
   EXPECT_NEAR(placeOf("Prop").y, start.y, 0.1);
+  // The child takes it just when it bounces for the tip.
+  const auto getSize = [prop = carry->GetTransform()->Find("Prop")] { return prop->GetLocalScale().x; };
+  ASSERT_TRUE(loop.RunUntil([&] { return getSize() > 1.05f; }));
+  rt::InputFeed::TouchDown(0, start);
+  Pass(1);
+  EXPECT_GT(getSize(), 1.19f);
+  rt::InputFeed::TouchUp(0);
+  Pass(0.4);
   Swipe(start, placeOf("Basket"));
   EXPECT_TRUE(!carry && Await("film2 completed"));
 
@@ -490,7 +522,7 @@ TEST_F(StoryTest, WhatIsBrokenIsToldAndTheChildGetsOut) {
   }
 }
 
-// Each of these happens once, at every moment of a short story in turn.
+// Each of these happens once, at one moment of a short story after another.
 class InterruptedStory : public StoryTest, public testing::WithParamInterface<std::string> {};
 INSTANTIATE_TEST_SUITE_P(Story, InterruptedStory,
                          testing::Values("pause", "background", "hiding", "jump", "back", "exit"));
@@ -498,7 +530,9 @@ INSTANTIATE_TEST_SUITE_P(Story, InterruptedStory,
 TEST_P(InterruptedStory, ItEndsOnceAndLeavesNothing) {
   constexpr double kFrame = 0.1;
   Enter();
-  for (int moment = 0, isReached = true; isReached; ++moment) {
+  const Sweep sweep(5);
+  bool isReached = true;
+  for (int moment = sweep.first; isReached; moment += sweep.stride) {
     Begin({kBig, kFilm});
     auto isOver = [&] { return heard.ends_with("completed") || heard.ends_with("left"); };
     auto step = [&] {

@@ -124,8 +124,10 @@ void DragInteractive::OnTip() {
 void DragInteractive::Grab() {
   Sound(ClickSound);
   _isDown = true;
-  _origin = Prop->GetTransform()->GetPosition();
-  rt::Tweens::Scale(Prop->GetTransform(), kLarger, 0.15f);
+  const auto prop = Prop->GetTransform();
+  _origin = prop->GetPosition();
+  rt::Tweens::Kill(prop);  // the tip's bounce would go on, and leave it small
+  rt::Tweens::Scale(prop, kLarger, 0.15f);
 }
 
 void DragInteractive::Release() {
@@ -165,6 +167,11 @@ void TouchInteractive::OnFrame() {
   } else if (std::exchange(_state, false)) {
     Lift();
   }
+}
+
+// An effect that lies elsewhere in the scene would go on without it.
+void TouchInteractive::OnDisabled() {
+  if (_effectPlaying) SetEffectPlaying(false);
 }
 
 void TouchInteractive::Lift() {

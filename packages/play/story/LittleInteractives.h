@@ -83,6 +83,7 @@ class TouchInteractive : public TippedInteractive {
  protected:
   void OnStarted() override;
   void OnFrame() override;
+  void OnDisabled() override;
 
  private:
   void Lift();

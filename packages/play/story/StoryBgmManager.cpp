@@ -45,11 +45,13 @@ void Self::Pause() {
 
 void Self::Play() {
   if (_bgm) _bgm->UnPause();
+  if (const auto ended = std::exchange(_endedInPause, std::nullopt)) PlayComplete(*ended);
 }
 
 void Self::ClearBgm() {
   _isCleared = true;
   _current.reset();
+  _endedInPause.reset();
   _videoBgmOptions.clear();
   if (_bgm) _bgm->Purge();
   StoryAudio::DestroyAllAudio(AudioType::Bgm);
@@ -63,7 +65,7 @@ void Self::VideoStartPlay(int32_t index) {
   // They are taken from the back, so that of several that are due at once the latest sounds on.
   std::ranges::sort(_videoBgmOptions, std::greater(),
                     [this](size_t i) { return std::pair(BgmOptions[i].Time, -int64_t(i)); });
-  Progress(0);
+  MoveTo(0);
   if (_current && BgmOptions[_current->option].DisappearVideoIndex == index) Stop();
   if (std::exchange(_isCleared, false)) RestoreAfterJump();
 }
@@ -93,7 +95,12 @@ void Self::RestoreAfterJump() {
   Start(sounding - BgmOptions.data());
 }
 
+// The time is told during a pause, too.
 void Self::Progress(double time) {
+  if (!IsPaused()) MoveTo(time);
+}
+
+void Self::MoveTo(double time) {
   for (size_t i = _videoBgmOptions.size(); i-- > 0;) {
     const size_t option = _videoBgmOptions[i];
     if (BgmOptions[option].Time > time) continue;
@@ -118,6 +125,7 @@ void Self::Start(size_t index) {
     if (const auto music = self.Lock()) music->PlayComplete(index);
   });
   _current = {playback, index};
+  _endedInPause.reset();
 }
 
 void Self::Stop() {
@@ -127,6 +135,11 @@ void Self::Stop() {
 }
 
 void Self::PlayComplete(size_t option) {
+  // A piece that is fading out ends even then.
+  if (IsPaused()) {
+    _endedInPause = option;
+    return;
+  }
   const auto next = std::ranges::find(BgmOptions, int32_t(option), &BgmOption::BgmIndex);
   if (next != BgmOptions.end() && (next->DisappearVideoIndex == -1 || next->DisappearVideoIndex > _currentVideoIndex))
     Start(next - BgmOptions.begin());

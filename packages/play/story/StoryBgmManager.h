@@ -44,15 +44,19 @@ class StoryBgmManager : public MonoSingleton<StoryBgmManager> {
   };
   void VideoStartPlay(int32_t index);
   void Progress(double time);
+  // Starts and stops what is due at that time of the present film.
+  void MoveTo(double time);
   // Returns the segment in which the piece or the one before it begins, or -1, and the time there.
   std::pair<int32_t, double> FindBegin(const BgmOption& option) const;
   void RestoreAfterJump();
   void Start(size_t option);
   void Stop();
   void PlayComplete(size_t option);
+  bool IsPaused() const { return _bgm && _bgm->IsPaused(); }
 
   rt::Ref<::ZQV::Aud::IAudioChannel> _bgm;
   std::optional<BgmData> _current;       // the piece that was started last
+  std::optional<size_t> _endedInPause;   // what follows that piece begins after the pause
   std::vector<size_t> _videoBgmOptions;  // those of the present segment that are still to begin
   int32_t _currentVideoIndex = 0;
   bool _isCleared = false;

@@ -71,6 +71,20 @@ TEST(LuaExports, NameOnlyMembersThatExist) {
   }
 }
 
+TEST(LuaExports, ScriptsHaveTheNamesOfTheEnumerationsThatTheyMeet) {
+  std::set<const rt::Type*> named, met;
+  for (const rt::LuaExport* line = rt::LuaExport::GetFirst(); line; line = line->GetNext()) {
+    named.insert(&line->GetType());
+    for (const rt::Member& member : line->GetType().GetOwnMembers()) {
+      if (!line->Has(member) || member.kind == rt::MemberKind::Base) continue;
+      if (member.type) met.insert(&member.GetType());
+      for (size_t i = 0; i < member.parameterCount; ++i) met.insert(&member.parameters[i]());
+    }
+  }
+  for (const rt::Type* type : met)
+    EXPECT_TRUE(type->GetKind() != rt::Kind::Enum || named.contains(type)) << type->GetFullName();
+}
+
 // Calls every function with arguments that make no sense, on objects that live and on one that is gone. Errors are
 // fine, the end of the process is not.
 TEST(LuaExports, SurviveWhateverAScriptPasses) {

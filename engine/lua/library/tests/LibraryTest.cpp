@@ -1,9 +1,6 @@
-#include <set>
-
 #include "engine/core/EngineObject.h"
 #include "engine/core/text/Text.h"
 #include "engine/lua/LuaEnvironment.h"
-#include "engine/lua/LuaExport.h"
 #include "engine/scene/SceneManager.h"
 #include "tests/support/TestLoop.h"
 
@@ -95,20 +92,6 @@ TEST_F(LuaLibrary, ValuesCalculate) {
           "rt.Color.Parse('?')"),
       "Vector3 1 ");
   EXPECT_EQ(Run("local n = rt.Random.Range(1, 2) local x = rt.Random.Range(0.0, 0.5) return n, x <= 0.5"), "1 True");
-}
-
-TEST(LuaExports, ScriptsHaveTheNamesOfTheEnumerationsThatTheyMeet) {
-  std::set<const rt::Type*> named, met;
-  for (const rt::LuaExport* line = rt::LuaExport::GetFirst(); line; line = line->GetNext()) {
-    named.insert(&line->GetType());
-    for (const rt::Member& member : line->GetType().GetOwnMembers()) {
-      if (!line->Has(member) || member.kind == rt::MemberKind::Base) continue;
-      if (member.type) met.insert(&member.GetType());
-      for (size_t i = 0; i < member.parameterCount; ++i) met.insert(&member.parameters[i]());
-    }
-  }
-  for (const rt::Type* type : met)
-    EXPECT_TRUE(type->GetKind() != rt::Kind::Enum || named.contains(type)) << type->GetFullName();
 }
 
 }  // namespace

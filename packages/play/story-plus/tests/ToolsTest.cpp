@@ -157,6 +157,18 @@ TEST_F(ToolsTest, AnswerCardsEndTheirEffectsOnTime) {
   EXPECT_TRUE(lasts(1));
 }
 
+TEST_F(ToolsTest, ACardThatIsTurnedBackHalfWayShowsItsFrontAlone) {
+  for (double seconds : {0.1, 0.3}) {
+    const auto front = rt::New<rt::SceneObject>()->GetTransform(), back = rt::New<rt::SceneObject>()->GetTransform();
+    MaskStoryAnswerTool::PictureOverTurn(front, back, count);
+    loop.Pass(seconds);
+    MaskStoryAnswerTool::PictureOverTurn(back, front, count);
+    loop.Pass(0.5);
+    EXPECT_EQ(std::exchange(calls, 0), 2);
+    EXPECT_NEAR(back->GetEulerAngles().y - front->GetEulerAngles().y, 90, 0.1) << seconds;
+  }
+}
+
 TEST_F(ToolsTest, AnImpatientChildTurnsTwoPagesOneAfterTheOther) {
   const auto book = MakeBook(3);
   book->PageChangeNext(count);

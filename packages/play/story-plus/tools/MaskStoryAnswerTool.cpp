@@ -9,13 +9,25 @@ using Self = MaskStoryAnswerTool;
 using rt::Tweens;
 using rt::Vector3;
 
+namespace {
+
+// The tween has the card's object as its target, for the card itself may be moving meanwhile.
+void Turn(const Self::Card& card, Vector3 degrees, float time, rt::Action<> then) {
+  Tweens::Rotate(card, degrees, time)
+      ->SetEase(rt::Ease::Linear)
+      ->SetTarget(card->GetSceneObject())
+      ->OnComplete(std::move(then));
+}
+
+}  // namespace
+
 void Self::PictureOverTurn(const Card& frontPicture, const Card& backPicture, rt::Action<> complete, float time) {
   const Vector3 edgeOn{0, 90, 0};
+  // A turn that is under way ends at once. Its second half begins with the end of the first, on the other card.
+  for (const Card& card : {frontPicture, backPicture, frontPicture}) Tweens::Kill(card->GetSceneObject(), true);
   frontPicture->SetEulerAngles({});
   backPicture->SetEulerAngles(edgeOn);
-  Tweens::Rotate(frontPicture, edgeOn, time)->SetEase(rt::Ease::Linear)->OnComplete([=] {
-    Tweens::Rotate(backPicture, {}, time)->SetEase(rt::Ease::Linear)->OnComplete(complete);
-  });
+  Turn(frontPicture, edgeOn, time, [=] { Turn(backPicture, {}, time, complete); });
 }
 
 void Self::ErrorPictureOverTurn(const Card& outerFrame, const Card& errorPicture, rt::Action<> complete, float,

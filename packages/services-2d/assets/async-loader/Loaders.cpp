@@ -36,6 +36,7 @@ RT_LUA(Kestrum::Modules::Addressable::BaseAssetBundleAsyncLoader);
 RT_LUA(Kestrum::Modules::Addressable::AddressablesAsyncLoader);
 RT_LUA(Kestrum::Modules::Addressable::LuaAsyncLoader);
 RT_LUA(Kestrum::Modules::Addressable::ResourceWebRequester);
+RT_LUA(rt::DownloadBuffer, RT_CONSTRUCTOR());  // what a script's own requester fills
 
 namespace Kestrum::Modules::Addressable {
 namespace {

@@ -274,6 +274,20 @@ TEST_F(ModuleAssetsTest, FiveWebRequestsRunAtOnce) {
   bundle->GetAssetbundle()->Unload(true);
 }
 
+TEST_F(ModuleAssetsTest, ScriptsRunRequestersOfTheirOwn) {
+  rt::LocalServer server(app / "data/garden");
+  server.Answer("/hello", {.body = "hello"});
+  const auto lua = rt::New<rt::LuaEnvironment>();
+  lua->DoString(R"(
+    requester = Kestrum.Modules.Addressable.ResourceWebRequester.Get()
+    requester:Init('greeting', ..., rt.DownloadBuffer())
+    requester:Start())",
+                "test", nullptr, {server.GetUrl("/hello")});
+  const auto ask = [&] { return lua->DoString("requester:Update() return requester.text").at(0).ToString(); };
+  EXPECT_TRUE(loop.RunUntil([&] { return ask() == "hello"; }));
+  lua->Dispose();
+}
+
 TEST_F(ModuleAssetsTest, ScriptsReadNoFilesOfOthers) {
   app.Write("database/key.txt", "secret");
   app.Write("data/own #1.txt", "own");

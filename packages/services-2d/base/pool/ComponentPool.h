@@ -18,8 +18,7 @@ class ComponentPool : public PoolObject<rt::Ref<T>> {
   }
 
   rt::Ref<T> Request() override {
-    // Parked members end with the root, when somebody else destroys that.
-    while (!this->Available.empty() && !this->Available.back()) this->Available.pop_back();
+    this->DropDestroyed();
     rt::Ref<T> member = Base::Request();
     member->GetSceneObject()->SetActive(true);
     return member;

@@ -71,6 +71,10 @@ class PoolObject : public rt::Object, public IPool<T> {
 
  protected:
   virtual T Create() { return GetFactory()->Create(); }
+  // Forgets parked members that have ended, as with their scene, so that the next request gives a living one.
+  void DropDestroyed() {
+    while (!Available.empty() && !Available.back()) Available.pop_back();
+  }
 
   std::vector<T> Available;
   bool HasBeenPrewarmed = false;

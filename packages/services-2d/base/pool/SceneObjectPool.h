@@ -29,7 +29,11 @@ class SceneObjectPool : public PoolObject<rt::Ref<rt::SceneObject>> {
   // A factory that is no SceneObjectFactory leaves the pool without one.
   void SetFactory(const FactoryRef& factory) override;
 
-  using PoolObject::Return;
+  using PoolObject::Request, PoolObject::Return;
+  rt::Ref<rt::SceneObject> Request() override {
+    DropDestroyed();
+    return PoolObject::Request();
+  }
   void Return(rt::Ref<rt::SceneObject> member) override;
   // Deactivates the member, names it "SceneObject" and puts it at the origin, unrotated.
   virtual void Rest(rt::Ref<rt::SceneObject> member);

@@ -137,6 +137,8 @@ TEST_F(Base2D, SceneObjectsComeBackLastFirstAndReset) {
   EXPECT_EQ(members[1]->GetName(), "SceneObject");
   EXPECT_FALSE(members[1]->GetActiveSelf());
   EXPECT_EQ(members[1]->GetTransform()->GetPosition(), rt::Vector3());
+  members[0]->DestroyImmediate();
+  EXPECT_TRUE(pool->Request());
 
   pool->OnDisable();
   pool->SetFactory(nullptr);
