@@ -11,7 +11,8 @@
 namespace rt {
 
 // What a scene holds asks for the main camera as it is created, wherever that stands.
-RT_CLASS(Camera, RT_BASES(Component), RT_MARK(ExecutionOrder, "-31000"), RT_FIELD(_fieldOfView).As("fieldOfView").Hidden().With(Serialized),
+RT_CLASS(Camera, RT_BASES(Component), RT_MARK(ExecutionOrder, "-31000"),
+         RT_FIELD(_fieldOfView).As("fieldOfView").Hidden().With(Serialized),
          RT_FIELD(_orthographic).As("orthographic").Hidden().With(Serialized),
          RT_FIELD(_orthographicSize).As("orthographicSize").Hidden().With(Serialized),
          RT_FIELD(_near).As("nearClipPlane").Hidden().With(Serialized),

@@ -109,7 +109,8 @@ rt::Quaternion QuaternionExtension::Pow(rt::Quaternion q, float p) {
 
 rt::Vector3 QuaternionExtension::ToEuler(rt::Quaternion q) {
   auto [x, y, z, w] = q;
-  return {std::asin(std::clamp(2 * (x * w - y * z), -1.f, 1.f)), std::atan2(2 * (y * w + z * x), 1 - 2 * (x * x + y * y)),
+  return {std::asin(std::clamp(2 * (x * w - y * z), -1.f, 1.f)),
+          std::atan2(2 * (y * w + z * x), 1 - 2 * (x * x + y * y)),
           std::atan2(2 * (z * w + x * y), 1 - 2 * (z * z + x * x))};
 }
 

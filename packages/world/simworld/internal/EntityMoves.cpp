@@ -329,7 +329,8 @@ void EntityMoves::EnterParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWE
   EmitWithId(parent, CommonEventNames::OnChildAttach, entity);
 
   if (oldStage != newStage)
-    EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnStageChange, EntityStageChangeSignal{{oldStage}, {newStage}});
+    EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnStageChange,
+                             EntityStageChangeSignal{{oldStage}, {newStage}});
 }
 
 void EntityMoves::EnterStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& stage, bool hadParent) {
@@ -361,7 +362,8 @@ void EntityMoves::EnterStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimW
     EmitWithId(oldParent, CommonEventNames::OnChildDettach, entity);
   }
   if (changesStage && !OrEmpty(newStage).empty())
-    EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnStageChange, EntityStageChangeSignal{{oldStage}, {newStage}});
+    EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnStageChange,
+                             EntityStageChangeSignal{{oldStage}, {newStage}});
 }
 
 }  // namespace Kestrum::Nimbo::SimWorld
