@@ -67,12 +67,6 @@ Vector3 LookToTarget::SeenFromBody(Vector3 way) const {
   return (body ? body->InverseTransformVector(way) : way).Normalized();
 }
 
-void LookToTarget::FindOrigin() {
-  originForward = originRotation * forward;
-  originHorizontalAxis = originRotation * horizontalAxis;
-  originVerticalAxis = originRotation * verticalAxis;
-}
-
 void LookToTarget::OnStarted() {
   originRotation = pivot->GetLocalRotation() * lastTurn.Inverse();
   if (useCustomOriginRotation) {
@@ -81,7 +75,9 @@ void LookToTarget::OnStarted() {
     forward = inverse * SeenFromBody(Vector3::Forward());
     verticalAxis = inverse * SeenFromBody(Vector3::Right());
   }
-  lastDirection = originRotation * forward;
+  lastDirection = originForward = originRotation * forward;
+  originHorizontalAxis = originRotation * horizontalAxis;
+  originVerticalAxis = originRotation * verticalAxis;
 }
 
 // With neither a target nor a camera it rests.
@@ -98,7 +94,6 @@ Vector3 LookToTarget::GetTargetPoint() const {
 
 void LookToTarget::OnLateFrame() {
   if (!pivot) return;
-  FindOrigin();
   const Vector3 wanted = Limit(SeenFromBody(GetTargetPoint() - pivot->GetPosition()));
   lastDirection = rt::Slerp(lastDirection, wanted.Normalized(), rotateSpeed);
   Turn(lastDirection.Normalized());

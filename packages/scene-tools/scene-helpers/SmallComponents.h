@@ -96,7 +96,6 @@ class LookToTarget : public rt::Behaviour {
  private:
   // Returns a direction of the world as the body has it, which is the pivot's parent, and may be mirrored.
   rt::Vector3 SeenFromBody(rt::Vector3 way) const;
-  void FindOrigin();
   rt::Vector3 Limit(rt::Vector3 direction) const;
   void Turn(rt::Vector3 direction);
 

@@ -340,16 +340,13 @@ void SimpleAnimation::OnCreated() {
   if (!_keptTransformValue) KeepTransformValue();
 }
 
-void SimpleAnimation::OnDestroyed() {
+void SimpleAnimation::Rest(bool forGood) {
+  Behaviour::Rest(forGood);
+  if (!forGood) return;
   _isPlaying = false;
   Complete.Clear();
   FrameEvent.clear();
   _simpleComplete = nullptr;
-}
-
-void SimpleAnimation::Rest(bool forGood) {
-  Behaviour::Rest(forGood);
-  if (forGood) OnDestroyed();  // one that was never active gets only this call
 }
 
 void SimpleAnimation::Trigger(TriggerType cause) {

@@ -128,7 +128,6 @@ class SimpleAnimation : public rt::Behaviour, public rt::IPointerDownHandler, pu
 
   void OnCreated() override;
   void OnEnabled() override { Trigger(TriggerType::Enabled); }
-  void OnDestroyed() override;
   void Rest(bool forGood) override;
   void OnFrame() override { Advance(UpdateType::NormalUpdate); }
   void OnPhysicsStep() override { Advance(UpdateType::FixedStepUpdate); }

@@ -109,7 +109,7 @@ rt::Task<> CocosAppletDownloader::AskHostToUnzip(std::string archive, std::strin
   ::ZQV::Request::Route("kestrum://file/unZip",
                         {{"filePath", archive}, {"desPath", folder}, {"callbackName", GetActionType(_packageId)}});
   // Only time in frames counts: an app in the background does not hear the answer.
-  for (double waited = 0; !answer.IsCompleted(); waited += std::min(rt::Time::GetUnscaledDeltaTime(), 1.0f)) {
+  for (double waited = 0; !answer.IsCompleted(); waited += rt::Time::GetUnscaledDeltaTime()) {
     if (!Zaziv::Core3D::CoreObject::Ins) throw rt::OperationCanceledException();
     if (waited > kHostUnzipTimeout) throw rt::TimeoutException("The host app has not unpacked " + archive);
     co_await rt::NextFrame();

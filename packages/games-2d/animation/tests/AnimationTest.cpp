@@ -51,6 +51,16 @@ class AnimationTest : public testing::Test {
     animator->controller->states = {{"walk", MakeClip("walk", 1, 2)}, {"jump", MakeClip("jump", 3, 2)}};
     return animator;
   }
+  // Hears one moment of the clip, and asks for one of "jump" within that call.
+  static void HearTwice(const rt::Ref<rt::Animator>& hero, const char* clip, float first, float next,
+                        std::string& heard) {
+    const auto hearNext = [&heard] { heard += "b"; };
+    const auto hearFirst = [&hero, &heard, next, hearNext] {
+      heard += "a";
+      Functions::AddAnimationEvent(hero, "jump", next, hearNext, 1);
+    };
+    Functions::AddAnimationEvent(hero, clip, first, hearFirst, 1);
+  }
 
   test::TempAppFolders app;
   rt::TestLoop loop;
@@ -234,14 +244,7 @@ TEST_F(AnimationTest, ScriptsGoToStatesAndHearOfMoments) {
 
   // The last call asks for the next moment.
   heard.clear();
-  Functions::AddAnimationEvent(
-      hero, "jump", 1,
-      [&] {
-        heard += "a";
-        Functions::AddAnimationEvent(
-            hero, "jump", 1.5f, [&] { heard += "b"; }, 1);
-      },
-      1);
+  HearTwice(hero, "jump", 1, 1.5f, heard);
   loop.Pass(1.2);
   EXPECT_EQ(heard, "ab");
   const auto lua = rt::New<rt::LuaEnvironment>();
@@ -284,14 +287,7 @@ TEST_F(AnimationTest, AMomentGoesWithItsListener) {
 
   // The call itself waits for another clip, while this one goes on.
   heard.clear();
-  Functions::AddAnimationEvent(
-      hero, "walk", 0.5f,
-      [&] {
-        heard += "a";
-        Functions::AddAnimationEvent(
-            hero, "jump", 0.5f, [&] { heard += "b"; }, 1);
-      },
-      1);
+  HearTwice(hero, "walk", 0.5f, 0.5f, heard);
   loop.Pass(5);
   EXPECT_EQ(heard, "a");
   Functions::GotoAndPlay(hero, "jump", 0);

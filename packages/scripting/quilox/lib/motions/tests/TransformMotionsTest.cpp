@@ -403,34 +403,32 @@ TEST_F(TransformMotionTest, WhatIsBrokenOffOrCopiedOnTheWayLeadsBackToTheSameSta
       R"(IN_MotionTransformMove
           transform: {_referenceType: !Quillfox.BasicTransformRefType {val: &thing}}
           method: AlongCurve
-          ease:
-            _referenceType: !Quillfox.BasicEaseEvalRefType
-              val: !Quillfox.Lib.AnimationCurveEaseEvaluator
-                curve: {keys: [{time: 0 value: 0} {time: 0.5 value: 1} {time: 1 value: 0}]})",
+          ease: *ThereAndBack)",
       R"(IN_MotionTransformScale
           transform: {_referenceType: !Quillfox.BasicTransformRefType {val: &thing}}
           to: {_referenceType: !Quillfox.BasicVector3RefType {val: (2 2 2)}}
-          ease:
-            _referenceType: !Quillfox.BasicEaseEvalRefType
-              val: !Quillfox.Lib.AnimationCurveEaseEvaluator
-                curve: {keys: [{time: 0 value: 0} {time: 0.5 value: 1} {time: 1 value: 0}]})",
+          ease: *ThereAndBack)",
       R"(IN_MotionTransformRotate
           transform: {_referenceType: !Quillfox.BasicTransformRefType {val: &thing}}
           updateInitValueEverytime: true
           to: {_referenceType: !Quillfox.BasicQuaternionRefType {val: (0.6 0 0 0.8)}}
-          ease:
-            _referenceType: !Quillfox.BasicEaseEvalRefType
-              val: !Quillfox.Lib.AnimationCurveEaseEvaluator
-                curve: {keys: [{time: 0 value: 0} {time: 0.5 value: 1} {time: 1 value: 0}]})",
+          ease: *ThereAndBack)",
   };
+  auto member = [](const char* name) {
+    return fmt::format("!Quillfox.Vector3Ref {{_referenceType: !Quillfox.CompValVector3RefType "
+                       "{{targetObject: &thing propertyName: {}}}}}",
+                       name);
+  };
+  const std::pair<std::string, std::string> shorthands[] = {
+      {"*Place", member("localPosition")},
+      {"*Size", member("localScale")},
+      {"*Turn", member("localEulerAngles")},
+      {"*ThereAndBack",
+       "{_referenceType: !Quillfox.BasicEaseEvalRefType {val: !Quillfox.Lib.AnimationCurveEaseEvaluator "
+       "{curve: {keys: [{time: 0 value: 0} {time: 0.5 value: 1} {time: 1 value: 0}]}}}}"}};
   for (std::string motion : motions) {
-    for (auto [name, member] :
-         {std::pair("*Place", "localPosition"), {"*Size", "localScale"}, {"*Turn", "localEulerAngles"}}) {
-      if (size_t at = motion.find(name); at != motion.npos)
-        motion.replace(at, strlen(name),
-                       fmt::format("!Quillfox.Vector3Ref {{_referenceType: !Quillfox.CompValVector3RefType "
-                                   "{{targetObject: &thing propertyName: {}}}}}",
-                                   member));
+    for (const auto& [name, text] : shorthands) {
+      if (size_t at = motion.find(name); at != motion.npos) motion.replace(at, name.size(), text);
     }
     auto object = Load(
         "object Thing\n  Transform &thing\n    localPosition: 0 2 0\n  Quillfox.SimpleLogicContainer\n"
