@@ -220,7 +220,7 @@ bool LuaState::Read(lua_State* L, int index, const Type& type, Box* to, bool isS
   const int given = lua_type(L, index);
   switch (type.GetKind()) {
     case Kind::Bool: {
-      if (given != LUA_TBOOLEAN) return false;
+      if (given != LUA_TBOOLEAN && (given != LUA_TNIL || isStrict)) return false;  // nil is false, as in conditions
       const bool value = lua_toboolean(L, index);
       ::new (to) Box(type, &value);
       return true;

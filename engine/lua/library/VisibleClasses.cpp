@@ -4,8 +4,7 @@
 #include "engine/audio/AudioSource.h"
 #include "engine/graphics/RenderTexture.h"
 #include "engine/lua/LuaExport.h"
-#include "engine/physics/Collider2D.h"
-#include "engine/physics/RigidBody2D.h"
+#include "engine/physics/Collision2D.h"
 #include "engine/render/Camera.h"
 #include "engine/render/SpriteRenderer.h"
 #include "engine/render/TextMesh.h"
@@ -109,6 +108,7 @@ RT_LUA(rt::Collider2D, RT_METHOD(Contains));
 RT_LUA(rt::BoxCollider2D);
 RT_LUA(rt::CircleCollider2D);
 RT_LUA(rt::PolygonCollider2D);
+RT_LUA(rt::Collision2D);
 RT_LUA_ENUM(rt::BodyKind2D);
 RT_LUA_ENUM(rt::Constraints2D);
 RT_LUA(rt::RigidBody2D, RT_FIELD(velocity), RT_FIELD(angularVelocity));

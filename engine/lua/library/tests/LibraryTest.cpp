@@ -35,6 +35,7 @@ TEST_F(LuaLibrary, ScriptsBuildAndMoveAScene) {
             "1 card 4 True True True");
   EXPECT_EQ(Run("sprite.sortingOrder = 3 return sprite.sortingOrder, sprite.color.r, #rt.SceneManager.GetScenes()"),
             "3 1 1");
+  EXPECT_EQ(Run("card:SetActive(card.isShown) local seen = card.activeSelf card:SetActive(true) return seen"), "False");
 
   Run(R"(
     rt.Tweens.Move(card.transform, rt.Vector3(10, 0, 0), 0.5):SetEase(rt.Ease.Linear):OnComplete(function() arrived = true end)
