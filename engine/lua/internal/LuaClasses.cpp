@@ -57,8 +57,8 @@ std::string GivenText(lua_State* L, int index) {
   return std::string(static_cast<LuaValue*>(lua_touserdata(L, index))->parent->type.GetName());
 }
 
-// Throws for what is no longer there. `isForDestroyed` lets the engine's ended objects pass. What is none of those, such
-// as a scene, can still be asked what it was.
+// Throws for what is no longer there. `isForDestroyed` lets the engine's ended objects pass. What is none of those,
+// such as a scene, can still be asked what it was.
 void CheckAlive(const LuaValue& value, std::string_view member, bool isForDestroyed) {
   if (!value.self) throw ObjectDisposedException(std::string(member) + " of a value that was released");
   Object* object = value.object.GetObject();
@@ -438,9 +438,8 @@ void AddMember(LuaClass& parent, const Member& member, const Type& owner, ptrdif
   name.calls.push_back(std::move(call));
 }
 
-// Returns the method SetX of a property x or X where it takes the value alone, else null.
-const LuaName* FindSetter(LuaClass& parent, std::string property) {
-  property[0] = char(std::toupper(property[0]));
+// Returns the method SetX where it takes the value alone, else null.
+const LuaName* FindSetter(LuaClass& parent, const std::string& property) {
   const LuaName& setter = FindOrAdd(parent, "Set" + property);
   const bool takesOne = std::ranges::any_of(setter.calls, [](const auto& set) { return set.parameters.size() == 1; });
   return takesOne ? &setter : nullptr;
@@ -451,7 +450,11 @@ const LuaName* FindSetter(LuaClass& parent, std::string property) {
 void AddAccessors(LuaClass& parent) {
   for (size_t i = 0, count = parent.names.size(); i < count; ++i) {
     LuaName& getter = parent.names[i];
-    if (getter.value && getter.value->readOnly) getter.setter = FindSetter(parent, getter.name);
+    if (getter.value && getter.value->readOnly) {
+      std::string property = getter.name;
+      property[0] = char(std::toupper(property[0]));
+      getter.setter = FindSetter(parent, property);
+    }
     if (!getter.name.starts_with("Get") || getter.name.size() == 3) continue;
     const std::string property = getter.name.substr(3);
     for (const LuaName::Call& call : getter.calls) {

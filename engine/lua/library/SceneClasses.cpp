@@ -86,7 +86,8 @@ RT_LUA(rt::Transform, RT_METHOD(GetRoot), RT_METHOD(GetChild), RT_METHOD(GetChil
        RT_METHOD(RotateAround), RT_METHOD(SetParent), RT_CALL(SetParent, Ref<Transform>), RT_CALL(Translate, Vector3),
        RT_CALL(Translate, Vector3, Space), RT_CALL(Rotate, Vector3), RT_CALL(Rotate, Vector3, Space),
        RT_CALL(Rotate, Vector3, float), RT_CALL(Rotate, Vector3, float, Space), RT_CALL(LookAt, Vector3),
-       RT_CALL(LookAt, Ref<Transform>), RT_EXTENSION(Find, [](Self& self, std::string path) { return self.Find(path); }));
+       RT_CALL(LookAt, Ref<Transform>),
+       RT_EXTENSION(Find, [](Self& self, std::string path) { return self.Find(path); }));
 
 RT_LUA_ENUM(rt::LoadSceneMode);
 RT_LUA(rt::Scene, RT_METHOD(GetRootObjects));

@@ -240,13 +240,13 @@ Ref<Tween> ShakeBy(Ref<Transform> target, float duration, std::optional<Vector3>
   })
 RT_LUA_FUNCTIONS(rt::Tweens, TWEEN_TO(double), TWEEN_TO(Vector2), TWEEN_TO(Vector3), TWEEN_TO(Vector4), TWEEN_TO(Color),
                  RT_FUNCTION(To, &ToRect), RT_FUNCTION(To, &ToQuaternion), RT_FUNCTION(Path, &TweenPath),
-                 RT_FUNCTION(Text, &TweenText), RT_FUNCTION(Rotate, &TweenRotation),
-                 RT_FUNCTION(Shake, &ShakeValue), RT_FUNCTION(ShakePosition, &ShakeBy<&Self::ShakePosition>),
+                 RT_FUNCTION(Text, &TweenText), RT_FUNCTION(Rotate, &TweenRotation), RT_FUNCTION(Shake, &ShakeValue),
+                 RT_FUNCTION(ShakePosition, &ShakeBy<&Self::ShakePosition>),
                  RT_FUNCTION(ShakeRotation, &ShakeBy<&Self::ShakeRotation>), TWEEN(Move, Transform, Vector3),
                  TWEEN(LocalMove, Transform, Vector3), TWEEN(Scale, Transform, Vector3),
-                 TWEEN(AnchoredMove, RectTransform, Vector2),
-                 TWEEN(Fade, Graphic, float), TWEEN(Fade, CanvasGroup, float), TWEEN(Fade, SpriteRenderer, float),
-                 TWEEN(Tint, Graphic, Color), TWEEN(Tint, SpriteRenderer, Color),
+                 TWEEN(AnchoredMove, RectTransform, Vector2), TWEEN(Fade, Graphic, float),
+                 TWEEN(Fade, CanvasGroup, float), TWEEN(Fade, SpriteRenderer, float), TWEEN(Tint, Graphic, Color),
+                 TWEEN(Tint, SpriteRenderer, Color),
                  RT_FUNCTION(Jump,
                              [](Ref<Transform> target, Vector3 end, float height, int jumps, float duration,
                                 std::optional<Space> space) {
