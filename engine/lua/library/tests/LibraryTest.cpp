@@ -35,6 +35,7 @@ TEST_F(LuaLibrary, ScriptsBuildAndMoveAScene) {
             "1 card 4 True True True");
   EXPECT_EQ(Run("sprite.sortingOrder = 3 return sprite.sortingOrder, sprite.color.r, #rt.SceneManager.GetScenes()"),
             "3 1 1");
+  EXPECT_EQ(Run("card:SetActive(card.isShown) local seen = card.activeSelf card:SetActive(true) return seen"), "False");
 
   Run(R"(
     rt.Tweens.Move(card.transform, rt.Vector3(10, 0, 0), 0.5):SetEase(rt.Ease.Linear):OnComplete(function() arrived = true end)
@@ -61,6 +62,29 @@ TEST_F(LuaLibrary, ScriptsBuildAndMoveAScene) {
   EXPECT_EQ(Run("return table.transform.childCount"), "0");
 }
 
+TEST_F(LuaLibrary, NoArgumentIsDroppedWithoutAWord) {
+  Run(R"(
+    house = rt.SceneObject('house').transform
+    cat = rt.SceneObject('cat')
+    door = cat.transform
+    door.parent = house
+    function angle() return math.floor(door.localEulerAngles.z + 0.5) end)");
+  EXPECT_EQ(Run("door:Rotate(rt.Vector3(0, 0, 1), 30) return angle(), door.parent.name"), "30 house");
+  EXPECT_EQ(Run("door:Rotate(rt.Vector3(0, 0, 1), 0.0) return angle()"), "30") << "0.0 is no rt.Space.World";
+  EXPECT_EQ(Run("door.localPosition = rt.Vector2(1, 2) return door.localPosition == rt.Vector3(1, 2, 0)"), "True");
+  EXPECT_EQ(Run("cat:SetActive(false) return #house:GetComponentsInChildren(rt.Transform), "
+                "#house:GetComponentsInChildren(rt.Transform, true)"),
+            "1 2");
+  EXPECT_EQ(Run("return rt.Color(1, 0, 0).a, rt.Color(1, 0, 0, 0.5).a, rt.Color().a, rt.Color32(9, 9, 9).a"),
+            "1 0.5 0 255");
+  EXPECT_EQ(Run("return pcall(house.SetParent, house, nil, true, 'at once')").substr(0, 5), "False");
+
+  Run("rt.Tweens.LocalMove(door, rt.Vector3(1, 0, 0), 0.1):SetRelative():OnComplete(function() over = true end)");
+  loop.Pass(0.2);
+  EXPECT_EQ(Run("return over, door.localPosition.x"), "True 2");
+  EXPECT_TRUE(lua->Dispose().empty()) << "the tween is over, and holds no function";
+}
+
 TEST_F(LuaLibrary, ScriptsHearOfAButton) {
   EXPECT_EQ(Run(R"(
     local button = rt.SceneObject('button'):AddComponent(rt.Button)
@@ -76,8 +100,10 @@ TEST_F(LuaLibrary, ScriptsHearOfAButton) {
 
 TEST_F(LuaLibrary, ListenersOfTheProgramsEventsGoWithTheirScripts) {
   Run("rt.SceneManager.SceneLoaded:Add(function(scene) heard = scene.name end)");
+  Run("rt.SceneManager.SceneUnloaded:Add(function(scene) left = scene.name end)");
+  rt::SceneManager::CreateScene("yard");
   rt::SceneManager::LoadScene("__Empty__");
-  EXPECT_EQ(Run("return heard"), "__Empty__");
+  EXPECT_EQ(Run("return heard, left"), "__Empty__ yard");
   EXPECT_FALSE(rt::SceneManager::SceneLoaded.IsEmpty());
   lua->Dispose();
   EXPECT_TRUE(rt::SceneManager::SceneLoaded.IsEmpty());

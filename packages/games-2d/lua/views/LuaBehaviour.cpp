@@ -17,6 +17,8 @@ RT_CLASS(Views::LuaBehaviour, RT_BASES(TLuaBehaviour<rt::Ref<rt::LuaTable>>), RT
          RT_METHOD(GetFileName));
 
 }  // namespace Kestrum::Framework::Luas
+RT_LUA_ENUM(Kestrum::Framework::Luas::Views::ScriptReferenceType);
+RT_LUA(Kestrum::Framework::Luas::Views::ScriptReference, RT_CONSTRUCTOR());
 RT_LUA(Kestrum::Framework::Luas::Views::LuaBehaviour);
 
 namespace Kestrum::Framework::Luas::Views {
