@@ -107,7 +107,7 @@ RT_LUA_FUNCTIONS(
 RT_LUA(rt::TextAsset, RT_GETTER(Text).As("text"), RT_GETTER(Bytes).As("bytes"));
 RT_LUA_ENUM(rt::AssetStatus);
 RT_LUA(rt::AssetHandle);
-RT_LUA(rt::SceneHandle);
+RT_LUA(rt::SceneHandle, RT_GETTER(Scene), RT_METHOD(Activate), RT_METHOD(Unload));
 RT_LUA(rt::AssetList);
 RT_LUA_ENUM(rt::MergeMode);
 RT_LUA_FUNCTIONS(rt::Resources,
