@@ -25,8 +25,8 @@ static constexpr float kBannerWidthToHeight = 7.64f;
 
 static rt::Vector2 GetScreenSize() { return {float(rt::Screen::Get().width), float(rt::Screen::Get().height)}; }
 
-void AdMoveLimit::Init(bool ignoreCollider) {
-  if (GetSceneObject()->GetActiveInHierarchy()) StartRoutine(InitRectDelay(ignoreCollider));
+void AdMoveLimit::Init(std::optional<bool> ignoreCollider) {
+  if (GetSceneObject()->GetActiveInHierarchy()) StartRoutine(InitRectDelay(ignoreCollider.value_or(false)));
 }
 
 rt::Routine AdMoveLimit::InitRectDelay(bool ignoreCollider) {

@@ -19,7 +19,7 @@ class AdMoveLimit : public rt::Behaviour, public rt::IEditorHooks {
   rt::Vector2 offset, size = rt::Vector2::One();
 
   // Begins at the next physics step. Does nothing on an inactive object.
-  void Init(bool ignoreCollider);
+  void Init(std::optional<bool> ignoreCollider = {});
   rt::Routine InitRectDelay(bool ignoreCollider);
   void InitRect(bool ignoreCollider);
   void SetPosition(float x, float y);
