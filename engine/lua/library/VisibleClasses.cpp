@@ -1,11 +1,13 @@
 // What games show, play and move: pictures, user interface, sound, animation, 2D physics and tweens, as scripts see
 // them.
 #include "engine/animation/Animator.h"
+#include "engine/animation/SkeletonAnimation.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/graphics/RenderTexture.h"
 #include "engine/lua/LuaExport.h"
 #include "engine/physics/Collision2D.h"
 #include "engine/render/Camera.h"
+#include "engine/render/ParticleSystem.h"
 #include "engine/render/SpriteRenderer.h"
 #include "engine/render/TextMesh.h"
 #include "engine/tween/Tweens.h"
@@ -48,6 +50,9 @@ RT_LUA(rt::Renderer, RT_PROPERTY(SortingOrder).As("sortingOrder"), RT_PROPERTY(S
        RT_METHOD(SetMaterial));
 RT_LUA(rt::SpriteRenderer);
 RT_LUA(rt::TextMesh);
+RT_LUA(rt::ParticleSystem, RT_CALL(Play), RT_CALL(Play, bool), RT_CALL(Pause), RT_CALL(Pause, bool), RT_CALL(Stop),
+       RT_CALL(Stop, bool), RT_CALL(Clear), RT_CALL(Clear, bool), RT_METHOD(Emit), RT_METHOD(IsPlaying),
+       RT_CALL(IsAlive));
 RT_LUA_ENUM(rt::CameraClear);
 RT_LUA_ENUM(rt::CameraKind);
 RT_LUA_ENUM(rt::OpaqueSort);
@@ -104,6 +109,13 @@ RT_LUA(rt::Animator,
        RT_EXTENSION(SetBool, [](Self& self, std::string name, bool value) { self.SetBool(name, value); }),
        RT_EXTENSION(SetTrigger, [](Self& self, std::string name) { self.SetTrigger(name); }),
        RT_EXTENSION(ResetTrigger, [](Self& self, std::string name) { self.ResetTrigger(name); }));
+RT_LUA(rt::SkeletonTrackEntry);
+RT_LUA(rt::SkeletonAnimation,
+       RT_EXTENSION(SetAnimation,
+                    [](Self& self, int track, std::string name, std::optional<bool> loop) {
+                      return self.SetAnimation(track, name, loop.value_or(false));
+                    }),
+       RT_METHOD(ClearTrack), RT_METHOD(GetTrackCount), RT_METHOD(GetCurrent), RT_LUA_EVENT(completed));
 RT_LUA(rt::Collider2D, RT_METHOD(Contains));
 RT_LUA(rt::BoxCollider2D);
 RT_LUA(rt::CircleCollider2D);

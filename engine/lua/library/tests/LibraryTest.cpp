@@ -1,3 +1,4 @@
+#include "engine/animation/AnimationClip.h"
 #include "engine/core/EngineObject.h"
 #include "engine/core/text/Text.h"
 #include "engine/lua/LuaEnvironment.h"
@@ -50,10 +51,9 @@ TEST_F(LuaLibrary, ScriptsBuildAndMoveAScene) {
     wheel = rt.SceneObject('wheel').transform
     rt.Tweens.Rotate(wheel, rt.Vector3(0, 0, 360), 1.4, rt.RotateMode.Full, rt.Space.World):SetEase(rt.Ease.Linear))");
   loop.Pass(0.7);
-  EXPECT_EQ(
-      Run("return card.transform.position.x, arrived, shown, value[1].height, value[3].y, value[4], "
-          "math.floor((value[2] * rt.Vector3(1, 0, 0)).y + 0.5), math.abs(wheel.eulerAngles.z - 180) < 20"),
-      "10 True 16777217 6 5 hello 1 True");
+  EXPECT_EQ(Run("return card.transform.position.x, arrived, shown, value[1].height, value[3].y, value[4], "
+                "math.floor((value[2] * rt.Vector3(1, 0, 0)).y + 0.5), math.abs(wheel.eulerAngles.z - 180) < 20"),
+            "10 True 16777217 6 5 hello 1 True");
   EXPECT_EQ(Run("rt.Tweens.KillAll() return rt.Tweens.IsTweening(wheel)"), "False");
 
   Run("rt.EngineObject.Destroy(card)");
@@ -83,6 +83,21 @@ TEST_F(LuaLibrary, NoArgumentIsDroppedWithoutAWord) {
   loop.Pass(0.2);
   EXPECT_EQ(Run("return over, door.localPosition.x"), "True 2");
   EXPECT_TRUE(lua->Dispose().empty()) << "the tween is over, and holds no function";
+}
+
+TEST_F(LuaLibrary, ScriptsPlayFiguresOfBones) {
+  const auto wave = rt::New<rt::AnimationClip>();
+  wave->SetName("wave");
+  wave->length = 0.5f;
+  lua->GetGlobals()->Set("wave", wave);
+  Run(R"(
+    figure = rt.SceneObject('figure'):AddComponent(rt.SkeletonAnimation)
+    figure.animations = {wave}
+    passes = 0
+    figure.completed:Add(function(entry) passes = passes + 1 heard = entry.animation.name end)
+    figure:SetAnimation(0, 'wave', true))");
+  loop.Pass(1.2);
+  EXPECT_EQ(Run("return passes, heard, figure:GetCurrent(0).loop"), "2 wave True");
 }
 
 TEST_F(LuaLibrary, ScriptsHearOfAButton) {
