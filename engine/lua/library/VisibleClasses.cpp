@@ -27,7 +27,8 @@ RT_LUA_ENUM(rt::FilterMode);
 RT_LUA_ENUM(rt::WrapMode);
 RT_LUA_ENUM(rt::TextureFormat);
 RT_LUA_ENUM(rt::SpriteMeshType);
-RT_LUA(rt::Texture);
+RT_LUA(rt::Texture, RT_GETTER(Width).As("width"), RT_GETTER(Height).As("height"),
+       RT_PROPERTY(FilterMode).As("filterMode"), RT_PROPERTY(WrapMode).As("wrapMode"));
 RT_LUA(rt::Texture2D, RT_EXTENSION(GetPixel, [](Self& self, int x, int y) { return self.GetPixel(x, y); }),
        RT_FUNCTION(FromBytes, [](std::vector<uint8_t> bytes) -> Ref<Texture2D> {
          const auto texture = New<Texture2D>(1, 1);
@@ -46,7 +47,7 @@ RT_LUA(rt::Material, RT_EXTENSION(GetFloat, [](Self& self, std::string name) { r
        RT_EXTENSION(SetTexture,
                     [](Self& self, std::string name, Ref<Texture> value) { self.SetTexture(name, value); }));
 RT_LUA(rt::Renderer, RT_PROPERTY(SortingOrder).As("sortingOrder"), RT_PROPERTY(SortingLayerID).As("sortingLayerID"),
-       RT_GETTER(Bounds).As("bounds"), RT_EXTENSION(GetMaterial, [](Self& self) { return self.GetMaterial(); }),
+       RT_GETTER(Bounds).As("bounds"), RT_PROPERTY(Material).As("material"), RT_METHOD(GetMaterial),
        RT_METHOD(SetMaterial));
 RT_LUA(rt::SpriteRenderer);
 RT_LUA(rt::TextMesh);
