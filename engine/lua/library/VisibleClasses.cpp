@@ -1,11 +1,13 @@
 // What games show, play and move: pictures, user interface, sound, animation, 2D physics and tweens, as scripts see
 // them.
 #include "engine/animation/Animator.h"
+#include "engine/animation/SkeletonAnimation.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/graphics/RenderTexture.h"
 #include "engine/lua/LuaExport.h"
 #include "engine/physics/Collision2D.h"
 #include "engine/render/Camera.h"
+#include "engine/render/ParticleSystem.h"
 #include "engine/render/SpriteRenderer.h"
 #include "engine/render/TextMesh.h"
 #include "engine/tween/Tweens.h"
@@ -25,7 +27,8 @@ RT_LUA_ENUM(rt::FilterMode);
 RT_LUA_ENUM(rt::WrapMode);
 RT_LUA_ENUM(rt::TextureFormat);
 RT_LUA_ENUM(rt::SpriteMeshType);
-RT_LUA(rt::Texture);
+RT_LUA(rt::Texture, RT_GETTER(Width).As("width"), RT_GETTER(Height).As("height"),
+       RT_PROPERTY(FilterMode).As("filterMode"), RT_PROPERTY(WrapMode).As("wrapMode"));
 RT_LUA(rt::Texture2D, RT_EXTENSION(GetPixel, [](Self& self, int x, int y) { return self.GetPixel(x, y); }),
        RT_FUNCTION(FromBytes, [](std::vector<uint8_t> bytes) -> Ref<Texture2D> {
          const auto texture = New<Texture2D>(1, 1);
@@ -33,10 +36,13 @@ RT_LUA(rt::Texture2D, RT_EXTENSION(GetPixel, [](Self& self, int x, int y) { retu
        }));
 RT_LUA(rt::RenderTexture);
 RT_LUA(rt::Sprite, RT_GETTER(Texture).As("texture"), RT_GETTER(Rect).As("rect"), RT_GETTER(Bounds).As("bounds"),
-       RT_FUNCTION(Create, [](Ref<Texture2D> texture) -> Ref<Sprite> {
-         if (!texture) throw ArgumentNullException("texture");
-         return New<Sprite>(texture, Rect(), Vector2{0.5f, 0.5f});
-       }));
+       RT_FUNCTION(Create,
+                   [](Ref<Texture2D> texture, std::optional<Rect> rect, std::optional<Vector2> pivot,
+                      std::optional<float> pixelsPerUnit) -> Ref<Sprite> {
+                     if (!texture) throw ArgumentNullException("texture");
+                     return New<Sprite>(texture, rect.value_or(Rect()), pivot.value_or(Vector2{0.5f, 0.5f}),
+                                        pixelsPerUnit.value_or(100));
+                   }));
 RT_LUA(rt::Material, RT_EXTENSION(GetFloat, [](Self& self, std::string name) { return self.GetFloat(name); }),
        RT_EXTENSION(SetFloat, [](Self& self, std::string name, float value) { self.SetFloat(name, value); }),
        RT_EXTENSION(GetColor, [](Self& self, std::string name) { return self.GetColor(PropertyId(name)); }),
@@ -44,10 +50,13 @@ RT_LUA(rt::Material, RT_EXTENSION(GetFloat, [](Self& self, std::string name) { r
        RT_EXTENSION(SetTexture,
                     [](Self& self, std::string name, Ref<Texture> value) { self.SetTexture(name, value); }));
 RT_LUA(rt::Renderer, RT_PROPERTY(SortingOrder).As("sortingOrder"), RT_PROPERTY(SortingLayerID).As("sortingLayerID"),
-       RT_GETTER(Bounds).As("bounds"), RT_EXTENSION(GetMaterial, [](Self& self) { return self.GetMaterial(); }),
+       RT_GETTER(Bounds).As("bounds"), RT_PROPERTY(Material).As("material"), RT_METHOD(GetMaterial),
        RT_METHOD(SetMaterial));
 RT_LUA(rt::SpriteRenderer);
 RT_LUA(rt::TextMesh);
+RT_LUA(rt::ParticleSystem, RT_CALL(Play), RT_CALL(Play, bool), RT_CALL(Pause), RT_CALL(Pause, bool), RT_CALL(Stop),
+       RT_CALL(Stop, bool), RT_CALL(Clear), RT_CALL(Clear, bool), RT_METHOD(Emit), RT_METHOD(IsPlaying),
+       RT_CALL(IsAlive));
 RT_LUA_ENUM(rt::CameraClear);
 RT_LUA_ENUM(rt::CameraKind);
 RT_LUA_ENUM(rt::OpaqueSort);
@@ -104,6 +113,13 @@ RT_LUA(rt::Animator,
        RT_EXTENSION(SetBool, [](Self& self, std::string name, bool value) { self.SetBool(name, value); }),
        RT_EXTENSION(SetTrigger, [](Self& self, std::string name) { self.SetTrigger(name); }),
        RT_EXTENSION(ResetTrigger, [](Self& self, std::string name) { self.ResetTrigger(name); }));
+RT_LUA(rt::SkeletonTrackEntry);
+RT_LUA(rt::SkeletonAnimation,
+       RT_EXTENSION(SetAnimation,
+                    [](Self& self, int track, std::string name, std::optional<bool> loop) {
+                      return self.SetAnimation(track, name, loop.value_or(false));
+                    }),
+       RT_METHOD(ClearTrack), RT_METHOD(GetTrackCount), RT_METHOD(GetCurrent), RT_LUA_EVENT(completed));
 RT_LUA(rt::Collider2D, RT_METHOD(Contains));
 RT_LUA(rt::BoxCollider2D);
 RT_LUA(rt::CircleCollider2D);
@@ -192,9 +208,10 @@ Ref<Tween> TweenPath(Delegate<Vector3()> get, Delegate<void(Vector3)> set, std::
   return Tweens::Path(get, set, std::move(waypoints), duration, type.value_or(PathType::Linear));
 }
 
-Ref<Tween> TweenText(Delegate<std::string()> get, Delegate<void(std::string)> set, std::string end, float duration) {
+Ref<Tween> TweenText(Delegate<std::string()> get, Delegate<void(std::string)> set, std::string end, float duration,
+                     std::optional<bool> isRich) {
   NeedBoth(bool(get), bool(set));
-  return Tweens::Text(get, set, std::move(end), duration);
+  return Tweens::Text(get, set, std::move(end), duration, isRich.value_or(true));
 }
 
 Ref<Tween> TweenRotation(Ref<Transform> target, Vector3 degrees, float duration, std::optional<RotateMode> mode,

@@ -274,7 +274,8 @@ BaseMesh BaseMesh::Trianglulation(rt::NativeArray<rt::Vector2> vertices, int ver
   for (rt::Vector2 corner : {rt::Vector2{-3, -3}, {0, 3}, {3, -3}})
     delaunay.points.push_back({center.x + corner.x * reach, center.y + corner.y * reach, 0});
   delaunay.AddTriangle(0, 1, 2);
-  for (int j = 0; j < count; ++j) delaunay.Insert(valid[j % 2 ? j + (count - 1 - j) / 2 : j / 2]);
+  // The two halves of the Morton curve take turns.
+  for (int j = 0; j < count; ++j) delaunay.Insert(valid[j % 2 ? (count + 1) / 2 + j / 2 : j / 2]);
 
   std::vector<int> kept;
   for (auto t = delaunay.indices.begin(); t != delaunay.indices.end(); t += 3) {
