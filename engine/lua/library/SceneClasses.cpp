@@ -57,7 +57,10 @@ RT_LUA(rt::SceneObject, RT_CONSTRUCTOR(std::string), RT_CONSTRUCTOR(), RT_GETTER
                     }),
        RT_FUNCTION(Find, [](std::string nameOrPath) { return SceneObject::Find(nameOrPath); }),
        RT_FUNCTION(Copy, [](Ref<SceneObject> original) { return Copy(original); }),
-       RT_FUNCTION(Copy, [](Ref<SceneObject> original, Ref<Transform> parent) { return Copy(original, parent); }));
+       RT_FUNCTION(Copy, [](Ref<SceneObject> original, Ref<Transform> parent) { return Copy(original, parent); }),
+       RT_FUNCTION(Copy, [](Ref<SceneObject> original, Vector3 position, Quaternion rotation, Ref<Transform> parent) {
+         return Copy(original, position, rotation, parent);
+       }));
 RT_LUA(rt::Component, RT_GETTER(SceneObject).As("sceneObject"), RT_GETTER(Transform).As("transform"),
        RT_METHOD(IsActiveAndEnabled),
        RT_EXTENSION(GetComponent, [](Self& self, TypeRef type) { return ObjectOf(self)->GetComponent(Need(type)); }),
@@ -101,8 +104,10 @@ RT_LUA_FUNCTIONS(
     RT_FUNCTION(LoadScene, [](std::string name, LoadSceneMode mode) { return Self::LoadScene(name, mode); }),
     RT_FUNCTION(LoadSceneAsync, [](std::string name) { return Self::LoadSceneAsync(name); }),
     RT_FUNCTION(LoadSceneAsync, [](std::string name, LoadSceneMode mode) { return Self::LoadSceneAsync(name, mode); }),
-    RT_FUNCTION(FindComponent, [](TypeRef type) { return Self::FindComponent(Need(type)); }),
-    RT_FUNCTION(FindComponents, [](TypeRef type) { return Self::FindComponents(Need(type)); }));
+    RT_FUNCTION(FindComponent,
+                [](TypeRef type, Flag all) { return Self::FindComponent(Need(type), all.value_or(false)); }),
+    RT_FUNCTION(FindComponents,
+                [](TypeRef type, Flag all) { return Self::FindComponents(Need(type), all.value_or(false)); }));
 
 RT_LUA(rt::TextAsset, RT_GETTER(Text).As("text"), RT_GETTER(Bytes).As("bytes"));
 RT_LUA_ENUM(rt::AssetStatus);

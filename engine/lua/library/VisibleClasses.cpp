@@ -27,7 +27,8 @@ RT_LUA_ENUM(rt::FilterMode);
 RT_LUA_ENUM(rt::WrapMode);
 RT_LUA_ENUM(rt::TextureFormat);
 RT_LUA_ENUM(rt::SpriteMeshType);
-RT_LUA(rt::Texture);
+RT_LUA(rt::Texture, RT_GETTER(Width).As("width"), RT_GETTER(Height).As("height"),
+       RT_PROPERTY(FilterMode).As("filterMode"), RT_PROPERTY(WrapMode).As("wrapMode"));
 RT_LUA(rt::Texture2D, RT_EXTENSION(GetPixel, [](Self& self, int x, int y) { return self.GetPixel(x, y); }),
        RT_FUNCTION(FromBytes, [](std::vector<uint8_t> bytes) -> Ref<Texture2D> {
          const auto texture = New<Texture2D>(1, 1);
@@ -35,10 +36,13 @@ RT_LUA(rt::Texture2D, RT_EXTENSION(GetPixel, [](Self& self, int x, int y) { retu
        }));
 RT_LUA(rt::RenderTexture);
 RT_LUA(rt::Sprite, RT_GETTER(Texture).As("texture"), RT_GETTER(Rect).As("rect"), RT_GETTER(Bounds).As("bounds"),
-       RT_FUNCTION(Create, [](Ref<Texture2D> texture) -> Ref<Sprite> {
-         if (!texture) throw ArgumentNullException("texture");
-         return New<Sprite>(texture, Rect(), Vector2{0.5f, 0.5f});
-       }));
+       RT_FUNCTION(Create,
+                   [](Ref<Texture2D> texture, std::optional<Rect> rect, std::optional<Vector2> pivot,
+                      std::optional<float> pixelsPerUnit) -> Ref<Sprite> {
+                     if (!texture) throw ArgumentNullException("texture");
+                     return New<Sprite>(texture, rect.value_or(Rect()), pivot.value_or(Vector2{0.5f, 0.5f}),
+                                        pixelsPerUnit.value_or(100));
+                   }));
 RT_LUA(rt::Material, RT_EXTENSION(GetFloat, [](Self& self, std::string name) { return self.GetFloat(name); }),
        RT_EXTENSION(SetFloat, [](Self& self, std::string name, float value) { self.SetFloat(name, value); }),
        RT_EXTENSION(GetColor, [](Self& self, std::string name) { return self.GetColor(PropertyId(name)); }),
@@ -46,7 +50,7 @@ RT_LUA(rt::Material, RT_EXTENSION(GetFloat, [](Self& self, std::string name) { r
        RT_EXTENSION(SetTexture,
                     [](Self& self, std::string name, Ref<Texture> value) { self.SetTexture(name, value); }));
 RT_LUA(rt::Renderer, RT_PROPERTY(SortingOrder).As("sortingOrder"), RT_PROPERTY(SortingLayerID).As("sortingLayerID"),
-       RT_GETTER(Bounds).As("bounds"), RT_EXTENSION(GetMaterial, [](Self& self) { return self.GetMaterial(); }),
+       RT_GETTER(Bounds).As("bounds"), RT_PROPERTY(Material).As("material"), RT_METHOD(GetMaterial),
        RT_METHOD(SetMaterial));
 RT_LUA(rt::SpriteRenderer);
 RT_LUA(rt::TextMesh);
@@ -204,9 +208,10 @@ Ref<Tween> TweenPath(Delegate<Vector3()> get, Delegate<void(Vector3)> set, std::
   return Tweens::Path(get, set, std::move(waypoints), duration, type.value_or(PathType::Linear));
 }
 
-Ref<Tween> TweenText(Delegate<std::string()> get, Delegate<void(std::string)> set, std::string end, float duration) {
+Ref<Tween> TweenText(Delegate<std::string()> get, Delegate<void(std::string)> set, std::string end, float duration,
+                     std::optional<bool> isRich) {
   NeedBoth(bool(get), bool(set));
-  return Tweens::Text(get, set, std::move(end), duration);
+  return Tweens::Text(get, set, std::move(end), duration, isRich.value_or(true));
 }
 
 Ref<Tween> TweenRotation(Ref<Transform> target, Vector3 degrees, float duration, std::optional<RotateMode> mode,

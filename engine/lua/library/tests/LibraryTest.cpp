@@ -1,6 +1,7 @@
 #include "engine/animation/AnimationClip.h"
 #include "engine/core/EngineObject.h"
 #include "engine/core/text/Text.h"
+#include "engine/graphics/Texture2D.h"
 #include "engine/lua/LuaEnvironment.h"
 #include "engine/scene/SceneManager.h"
 #include "tests/support/TestLoop.h"
@@ -78,6 +79,11 @@ TEST_F(LuaLibrary, NoArgumentIsDroppedWithoutAWord) {
   EXPECT_EQ(Run("return rt.Color(1, 0, 0).a, rt.Color(1, 0, 0, 0.5).a, rt.Color().a, rt.Color32(9, 9, 9).a"),
             "1 0.5 0 255");
   EXPECT_EQ(Run("return pcall(house.SetParent, house, nil, true, 'at once')").substr(0, 5), "False");
+
+  lua->GetGlobals()->Set("tiles", rt::New<rt::Texture2D>(64, 64));
+  EXPECT_EQ(Run("local tile = rt.Sprite.Create(tiles, rt.Rect(32, 0, 32, 32), rt.Vector2(0, 0), 32) "
+                "return tile.rect.x, tile.bounds.center.x, tile.bounds.size.x"),
+            "32 0.5 1");
 
   Run("rt.Tweens.LocalMove(door, rt.Vector3(1, 0, 0), 0.1):SetRelative():OnComplete(function() over = true end)");
   loop.Pass(0.2);
