@@ -73,6 +73,15 @@ void UIEventTrigger::OnPointerUp(const Pointer& data) {
   Handle(onUp, data, &rt::IPointerUpHandler::OnPointerUp);
 }
 
+// The listeners may hold the trigger.
+void UIEventTrigger::OnDestroyed() {
+  onDown.Clear();
+  onUp.Clear();
+#define CLEAR_KIND(On, event, Data, Kind) event.Clear();
+  KESTRUM_KINDS(CLEAR_KIND)
+#undef CLEAR_KIND
+}
+
 rt::Ref<UIEventTrigger> UIEventTrigger::Get(const rt::Ref<rt::SceneObject>& go) {
   return go ? go->GetOrAddComponent<UIEventTrigger>() : nullptr;
 }

@@ -81,6 +81,7 @@ class UIEventTrigger : public rt::Component,
 
  protected:
   bool isOnTouch = false;  // A second press during the first is ignored.
+  void OnDestroyed() override;
 
   // These send the event on as the pass type says, or in one of its ways. The kind is the function that handles it.
   template <class H, class D>

@@ -6,6 +6,7 @@
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/events/EventData.h"
 #include "games-2d/events/SceneObjectExtension.h"
+#include "games-2d/events/UIEventTrigger.h"
 #include "games-2d/framework/Global.h"
 #include "games-2d/framework/ILuaBehaviour.h"
 #include "tests/support/LogCapture.h"
@@ -162,6 +163,14 @@ TEST_F(LuaTest, ScriptsListenToUIEvents) {
     return place)",
                                    "test", nullptr, {rt::Box(finger)});
   EXPECT_EQ(heard.at(0), rt::Box(finger->position));
+
+  // One that is gone lets go of the functions that hold it.
+  const rt::WeakRef gone = Events::UIEventTrigger::Get(rt::New<rt::SceneObject>("gone"));
+  lua->DoString("local trigger = ... trigger.onClick:Add(function() return trigger end)", "test", nullptr,
+                {gone.Lock()});
+  rt::DestroyImmediate(gone.Lock()->GetSceneObject());
+  for (int i = 0; i < 2; ++i) lua->CollectGarbage();
+  EXPECT_FALSE(gone.IsAlive());
 }
 
 }  // namespace

@@ -69,7 +69,8 @@ void EmitJob::Execute(int index) const {
     particle.axis_angle = basic.GetAxisAngle(0, 0);
   }
   particle.center = basic.position;
-  particle.coordinates = Math::Coordinates::Constructor(basic.rotation * rt::Vector3::Forward());
+  if (basic.alignment == ParticleManager::ALIGNMENTS::VELOCITY)
+    particle.coordinates = Math::Coordinates::Constructor(basic.rotation * rt::Vector3::Forward());
   particle.speed = basic.speed;
   particle.scale = rt::Lerp(basic.minimum_size, basic.maximum_size, random.NextFloat());
   particle.life_time = particle.total_life_time =

@@ -132,6 +132,18 @@ TEST_F(Particles, EachIsBornWithinItsRangesAndAgesByTheCurves) {
   EXPECT_NEAR(turns.size(), 9, 1);
 }
 
+TEST_F(Particles, ANewbornIsTurnedAsInItsNextFrame) {
+  for (auto alignment : {ParticleManager::ALIGNMENTS::LOCAL, ParticleManager::ALIGNMENTS::VELOCITY}) {
+    manager->SetAlignment(alignment);
+    manager->Play();
+    Burst(1);
+    const rt::Quaternion first = manager->GetElements()[0].GetRotation();
+    Steps(1);
+    EXPECT_LT(rt::Angle(first, manager->GetElements()[0].GetRotation()), 0.1f) << int(alignment);
+    manager->Stop();
+  }
+}
+
 TEST_F(Particles, OneFollowsItsTrackTwistsWithItAndGoesOnPastTheEnd) {
   object->GetTransform()->SetPositionAndRotation({5, 5, 5}, rt::Quaternion::Euler(10, 70, 0));
   auto track = AddTrack({{0, 0, 0}, {2, 0, 0}, {2, 2, 0}});
