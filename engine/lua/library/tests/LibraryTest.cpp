@@ -88,7 +88,9 @@ TEST_F(LuaLibrary, NoArgumentIsDroppedWithoutAWord) {
   Run("rt.Tweens.LocalMove(door, rt.Vector3(1, 0, 0), 0.1):SetRelative():OnComplete(function() over = true end)");
   loop.Pass(0.2);
   EXPECT_EQ(Run("return over, door.localPosition.x"), "True 2");
-  EXPECT_TRUE(lua->Dispose().empty()) << "the tween is over, and holds no function";
+  Run("local tween tween = rt.Tweens.To(function() return 0, tween end, function() tween:Kill() end, 1, 0.1)");
+  loop.Pass(0.2);
+  EXPECT_TRUE(lua->Dispose().empty()) << "the tweens are over, and hold no function";
 }
 
 TEST_F(LuaLibrary, ScriptsPlayFiguresOfBones) {
