@@ -4,12 +4,16 @@
 #include "engine/animation/SkeletonAnimation.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/graphics/RenderTexture.h"
+#include "engine/graphics/SpriteAtlas.h"
 #include "engine/lua/LuaExport.h"
 #include "engine/physics/Collision2D.h"
+#include "engine/physics/SpringJoint2D.h"
 #include "engine/render/Camera.h"
+#include "engine/render/LineRenderer.h"
 #include "engine/render/ParticleSystem.h"
 #include "engine/render/SpriteRenderer.h"
 #include "engine/render/TextMesh.h"
+#include "engine/render/TrailRenderer.h"
 #include "engine/tween/Tweens.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Canvas.h"
@@ -53,6 +57,9 @@ RT_LUA(rt::Renderer, RT_PROPERTY(SortingOrder).As("sortingOrder"), RT_PROPERTY(S
        RT_GETTER(Bounds).As("bounds"), RT_PROPERTY(Material).As("material"), RT_METHOD(GetMaterial),
        RT_METHOD(SetMaterial));
 RT_LUA(rt::SpriteRenderer);
+RT_LUA(rt::SpriteAtlas);
+RT_LUA(rt::LineRenderer);
+RT_LUA(rt::TrailRenderer);
 RT_LUA(rt::TextMesh);
 RT_LUA(rt::ParticleSystem, RT_CALL(Play), RT_CALL(Play, bool), RT_CALL(Pause), RT_CALL(Pause, bool), RT_CALL(Stop),
        RT_CALL(Stop, bool), RT_CALL(Clear), RT_CALL(Clear, bool), RT_METHOD(Emit), RT_METHOD(IsPlaying),
@@ -124,6 +131,8 @@ RT_LUA(rt::Collider2D, RT_METHOD(Contains));
 RT_LUA(rt::BoxCollider2D);
 RT_LUA(rt::CircleCollider2D);
 RT_LUA(rt::PolygonCollider2D);
+RT_LUA(rt::EdgeCollider2D);
+RT_LUA(rt::SpringJoint2D);
 RT_LUA(rt::Collision2D);
 RT_LUA_ENUM(rt::BodyKind2D);
 RT_LUA_ENUM(rt::Constraints2D);

@@ -122,7 +122,7 @@ TEST(Triangulation, BothKindsKeepTheirCirclesEmpty) {
     for (auto vertex : flat.GetVertices()) points.push_back(vertex.XY());
     // Its three helpers lie far outside, and are no part of the hull.
     std::fill_n(points.begin(), 3, points.at(3));
-    EXPECT_EQ(FindFault(points, flat.GetIndices(), seed % 4 == 3 ? 0 : 0.8), "") << "flat";
+    EXPECT_EQ(FindFault(points, flat.GetIndices(), 0.995), "") << "flat";
     flat.Dispose();
   }
 }
