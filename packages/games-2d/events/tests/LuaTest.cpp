@@ -54,7 +54,7 @@ TEST_F(LuaTest, FindsTheScriptsOfObjects) {
   const auto top = rt::New<rt::SceneObject>("top"), child = rt::New<rt::SceneObject>("child");
   child->GetTransform()->SetParent(top->GetTransform());
   AddScript(top, "A", "Scripts/Player.lua", "");
-  AddScript(top, "B", "", "Enemy");
+  AddScript(top, "B", "", "MainGame.Enemy");
   AddScript(child, "C", "x/Player.lua", "");
   EXPECT_EQ(Run(R"(
     local top, child = rt.SceneObject.Find('top'), rt.SceneObject.Find('/top/child')
@@ -65,7 +65,7 @@ TEST_F(LuaTest, FindsTheScriptsOfObjects) {
     add(top:GetLuaTablesInChildren('Player'))
     add(child.transform:GetLuaTablesInParent('Player'))
     return top:GetLuaTable().name, top:GetLuaTable('Enemy').name, child:GetLuaTable('Enemy') == nil,
-      child.transform:GetLuaTableInParent('Enemy').name, found)"),
+      child.transform:GetLuaTableInParent('MainGame.Enemy').name, found)"),
             "A B True B AB AC AC CA ");
 }
 
