@@ -1,14 +1,19 @@
 // What games show, play and move: pictures, user interface, sound, animation, 2D physics and tweens, as scripts see
 // them.
 #include "engine/animation/Animator.h"
+#include "engine/animation/SkeletonAnimation.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/graphics/RenderTexture.h"
+#include "engine/graphics/SpriteAtlas.h"
 #include "engine/lua/LuaExport.h"
-#include "engine/physics/Collider2D.h"
-#include "engine/physics/RigidBody2D.h"
+#include "engine/physics/Collision2D.h"
+#include "engine/physics/SpringJoint2D.h"
 #include "engine/render/Camera.h"
+#include "engine/render/LineRenderer.h"
+#include "engine/render/ParticleSystem.h"
 #include "engine/render/SpriteRenderer.h"
 #include "engine/render/TextMesh.h"
+#include "engine/render/TrailRenderer.h"
 #include "engine/tween/Tweens.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Canvas.h"
@@ -26,7 +31,8 @@ RT_LUA_ENUM(rt::FilterMode);
 RT_LUA_ENUM(rt::WrapMode);
 RT_LUA_ENUM(rt::TextureFormat);
 RT_LUA_ENUM(rt::SpriteMeshType);
-RT_LUA(rt::Texture);
+RT_LUA(rt::Texture, RT_GETTER(Width).As("width"), RT_GETTER(Height).As("height"),
+       RT_PROPERTY(FilterMode).As("filterMode"), RT_PROPERTY(WrapMode).As("wrapMode"));
 RT_LUA(rt::Texture2D, RT_EXTENSION(GetPixel, [](Self& self, int x, int y) { return self.GetPixel(x, y); }),
        RT_FUNCTION(FromBytes, [](std::vector<uint8_t> bytes) -> Ref<Texture2D> {
          const auto texture = New<Texture2D>(1, 1);
@@ -34,10 +40,13 @@ RT_LUA(rt::Texture2D, RT_EXTENSION(GetPixel, [](Self& self, int x, int y) { retu
        }));
 RT_LUA(rt::RenderTexture);
 RT_LUA(rt::Sprite, RT_GETTER(Texture).As("texture"), RT_GETTER(Rect).As("rect"), RT_GETTER(Bounds).As("bounds"),
-       RT_FUNCTION(Create, [](Ref<Texture2D> texture) -> Ref<Sprite> {
-         if (!texture) throw ArgumentNullException("texture");
-         return New<Sprite>(texture, Rect(), Vector2{0.5f, 0.5f});
-       }));
+       RT_FUNCTION(Create,
+                   [](Ref<Texture2D> texture, std::optional<Rect> rect, std::optional<Vector2> pivot,
+                      std::optional<float> pixelsPerUnit) -> Ref<Sprite> {
+                     if (!texture) throw ArgumentNullException("texture");
+                     return New<Sprite>(texture, rect.value_or(Rect()), pivot.value_or(Vector2{0.5f, 0.5f}),
+                                        pixelsPerUnit.value_or(100));
+                   }));
 RT_LUA(rt::Material, RT_EXTENSION(GetFloat, [](Self& self, std::string name) { return self.GetFloat(name); }),
        RT_EXTENSION(SetFloat, [](Self& self, std::string name, float value) { self.SetFloat(name, value); }),
        RT_EXTENSION(GetColor, [](Self& self, std::string name) { return self.GetColor(PropertyId(name)); }),
@@ -45,10 +54,16 @@ RT_LUA(rt::Material, RT_EXTENSION(GetFloat, [](Self& self, std::string name) { r
        RT_EXTENSION(SetTexture,
                     [](Self& self, std::string name, Ref<Texture> value) { self.SetTexture(name, value); }));
 RT_LUA(rt::Renderer, RT_PROPERTY(SortingOrder).As("sortingOrder"), RT_PROPERTY(SortingLayerID).As("sortingLayerID"),
-       RT_GETTER(Bounds).As("bounds"), RT_EXTENSION(GetMaterial, [](Self& self) { return self.GetMaterial(); }),
+       RT_GETTER(Bounds).As("bounds"), RT_PROPERTY(Material).As("material"), RT_METHOD(GetMaterial),
        RT_METHOD(SetMaterial));
 RT_LUA(rt::SpriteRenderer);
+RT_LUA(rt::SpriteAtlas);
+RT_LUA(rt::LineRenderer);
+RT_LUA(rt::TrailRenderer);
 RT_LUA(rt::TextMesh);
+RT_LUA(rt::ParticleSystem, RT_CALL(Play), RT_CALL(Play, bool), RT_CALL(Pause), RT_CALL(Pause, bool), RT_CALL(Stop),
+       RT_CALL(Stop, bool), RT_CALL(Clear), RT_CALL(Clear, bool), RT_METHOD(Emit), RT_METHOD(IsPlaying),
+       RT_CALL(IsAlive));
 RT_LUA_ENUM(rt::CameraClear);
 RT_LUA_ENUM(rt::CameraKind);
 RT_LUA_ENUM(rt::OpaqueSort);
@@ -87,19 +102,38 @@ RT_LUA(rt::AudioClip, RT_GETTER(Length).As("length"));
 RT_LUA_ENUM(rt::AudioRolloffMode);
 RT_LUA(rt::AudioSource, RT_CALL(PlayOneShot, Ref<AudioClip>));
 RT_LUA_ENUM(rt::AnimatorCullingMode);
-RT_LUA(rt::Animator, RT_EXTENSION(Play, [](Self& self, std::string state) { self.Play(state); }),
-       RT_EXTENSION(CrossFade, [](Self& self, std::string state, float share) { self.CrossFade(state, share); }),
+RT_LUA(rt::Animator,
+       RT_EXTENSION(Play,
+                    [](Self& self, std::string state, std::optional<int> layer, std::optional<float> normalizedTime) {
+                      self.Play(state, layer.value_or(-1), normalizedTime.value_or(0));
+                    }),
+       RT_EXTENSION(CrossFade,
+                    [](Self& self, std::string state, float share, std::optional<int> layer,
+                       std::optional<float> normalizedTime) {
+                      self.CrossFade(state, share, layer.value_or(-1), normalizedTime.value_or(0));
+                    }),
        RT_EXTENSION(GetFloat, [](Self& self, std::string name) { return self.GetFloat(name); }),
        RT_EXTENSION(SetFloat, [](Self& self, std::string name, float value) { self.SetFloat(name, value); }),
        RT_EXTENSION(GetInteger, [](Self& self, std::string name) { return self.GetInteger(name); }),
        RT_EXTENSION(SetInteger, [](Self& self, std::string name, int value) { self.SetInteger(name, value); }),
        RT_EXTENSION(GetBool, [](Self& self, std::string name) { return self.GetBool(name); }),
        RT_EXTENSION(SetBool, [](Self& self, std::string name, bool value) { self.SetBool(name, value); }),
-       RT_EXTENSION(SetTrigger, [](Self& self, std::string name) { self.SetTrigger(name); }));
-RT_LUA(rt::Collider2D);
+       RT_EXTENSION(SetTrigger, [](Self& self, std::string name) { self.SetTrigger(name); }),
+       RT_EXTENSION(ResetTrigger, [](Self& self, std::string name) { self.ResetTrigger(name); }));
+RT_LUA(rt::SkeletonTrackEntry);
+RT_LUA(rt::SkeletonAnimation,
+       RT_EXTENSION(SetAnimation,
+                    [](Self& self, int track, std::string name, std::optional<bool> loop) {
+                      return self.SetAnimation(track, name, loop.value_or(false));
+                    }),
+       RT_METHOD(ClearTrack), RT_METHOD(GetTrackCount), RT_METHOD(GetCurrent), RT_LUA_EVENT(completed));
+RT_LUA(rt::Collider2D, RT_METHOD(Contains));
 RT_LUA(rt::BoxCollider2D);
 RT_LUA(rt::CircleCollider2D);
 RT_LUA(rt::PolygonCollider2D);
+RT_LUA(rt::EdgeCollider2D);
+RT_LUA(rt::SpringJoint2D);
+RT_LUA(rt::Collision2D);
 RT_LUA_ENUM(rt::BodyKind2D);
 RT_LUA_ENUM(rt::Constraints2D);
 RT_LUA(rt::RigidBody2D, RT_FIELD(velocity), RT_FIELD(angularVelocity));
@@ -129,12 +163,13 @@ class TweenId : public Object {
 }  // namespace
 
 #define SETTING(Name, Type) RT_EXTENSION(Name, [](Self& self, Type value) { return Ref<Tween>(self.Name(value)); })
+#define SWITCH(Name) SETTING(Name, bool), RT_EXTENSION(Name, [](Self& self) { return Ref<Tween>(self.Name()); })
 RT_LUA_ENUM(rt::Ease);
 RT_LUA_ENUM(rt::LoopType);
 RT_LUA_ENUM(rt::RotateMode);
 RT_LUA_ENUM(rt::PathType);
-RT_LUA(rt::Tween, SETTING(SetEase, Ease), SETTING(SetDelay, float), SETTING(SetLoops, int), SETTING(SetUnscaled, bool),
-       SETTING(SetTarget, Ref<Object>), SETTING(SetLink, Ref<SceneObject>), SETTING(SetRelative, bool),
+RT_LUA(rt::Tween, SETTING(SetEase, Ease), SETTING(SetDelay, float), SETTING(SetLoops, int), SWITCH(SetUnscaled),
+       SETTING(SetTarget, Ref<Object>), SETTING(SetLink, Ref<SceneObject>), SWITCH(SetRelative),
        SETTING(OnComplete, Action<>),
        RT_EXTENSION(SetId, [](Self& self, Box id) { return Ref<Tween>(self.SetTarget(TweenId::Of(id))); }),
        RT_EXTENSION(SetLoops,
@@ -142,6 +177,7 @@ RT_LUA(rt::Tween, SETTING(SetEase, Ease), SETTING(SetDelay, float), SETTING(SetL
        RT_LUA_EVENT(onComplete), RT_LUA_EVENT(onKill), RT_METHOD(IsActive), RT_METHOD(IsPaused), RT_METHOD(GetDuration),
        RT_METHOD(GetElapsed), RT_METHOD(Pause), RT_METHOD(Play), RT_METHOD(GoTo), RT_METHOD(Complete), RT_METHOD(Kill),
        RT_EXTENSION(Kill, [](Self& self) { self.Kill(); }));
+#undef SWITCH
 #undef SETTING
 #define STEP(Name, Type) RT_EXTENSION(Name, [](Self& self, Type value) { return Ref<TweenSequence>(self.Name(value)); })
 RT_LUA(rt::TweenSequence, STEP(Append, Ref<Tween>), STEP(Join, Ref<Tween>), STEP(AppendInterval, float),
@@ -176,32 +212,43 @@ Ref<Tween> ToQuaternion(Delegate<Quaternion()> get, Delegate<void(Quaternion)> s
 }
 
 Ref<Tween> TweenPath(Delegate<Vector3()> get, Delegate<void(Vector3)> set, std::vector<Vector3> waypoints,
-                     float duration, PathType type) {
+                     float duration, std::optional<PathType> type) {
   NeedBoth(bool(get), bool(set));
-  return Tweens::Path(get, set, std::move(waypoints), duration, type);
+  return Tweens::Path(get, set, std::move(waypoints), duration, type.value_or(PathType::Linear));
 }
 
-Ref<Tween> TweenText(Delegate<std::string()> get, Delegate<void(std::string)> set, std::string end, float duration) {
+Ref<Tween> TweenText(Delegate<std::string()> get, Delegate<void(std::string)> set, std::string end, float duration,
+                     std::optional<bool> isRich) {
   NeedBoth(bool(get), bool(set));
-  return Tweens::Text(get, set, std::move(end), duration);
+  return Tweens::Text(get, set, std::move(end), duration, isRich.value_or(true));
 }
 
-Ref<Tween> TweenRotation(Ref<Transform> target, Vector3 degrees, float duration, RotateMode mode, Space space) {
+Ref<Tween> TweenRotation(Ref<Transform> target, Vector3 degrees, float duration, std::optional<RotateMode> mode,
+                         std::optional<Space> space) {
   if (!target) throw ArgumentNullException("target");
-  return Tweens::Rotate(target, degrees, duration, mode, space);
+  return Tweens::Rotate(target, degrees, duration, mode.value_or(RotateMode::Shortest), space.value_or(Space::World));
 }
 
-Ref<Tween> ShakeValue(Delegate<Vector3()> get, Delegate<void(Vector3)> set, float duration, Vector3 strength,
-                      int vibrato, float randomness) {
+ShakeSettings MakeShake(std::optional<Vector3> strength, std::optional<int> vibrato, std::optional<float> randomness) {
+  ShakeSettings settings;
+  settings.strength = strength.value_or(settings.strength);
+  settings.vibrato = vibrato.value_or(settings.vibrato);
+  settings.randomness = randomness.value_or(settings.randomness);
+  return settings;
+}
+
+Ref<Tween> ShakeValue(Delegate<Vector3()> get, Delegate<void(Vector3)> set, float duration,
+                      std::optional<Vector3> strength, std::optional<int> vibrato, std::optional<float> randomness) {
   NeedBoth(bool(get), bool(set));
-  return Tweens::Shake(get, set, duration, {.strength = strength, .vibrato = vibrato, .randomness = randomness});
+  return Tweens::Shake(get, set, duration, MakeShake(strength, vibrato, randomness));
 }
 
 using Shake = Ref<Tween> (*)(const Ref<Transform>&, float, ShakeSettings);
 template <Shake Start>
-Ref<Tween> ShakeBy(Ref<Transform> target, float duration, Vector3 strength, int vibrato, float randomness) {
+Ref<Tween> ShakeBy(Ref<Transform> target, float duration, std::optional<Vector3> strength, std::optional<int> vibrato,
+                   std::optional<float> randomness) {
   if (!target) throw ArgumentNullException("target");
-  return Start(target, duration, {.strength = strength, .vibrato = vibrato, .randomness = randomness});
+  return Start(target, duration, MakeShake(strength, vibrato, randomness));
 }
 
 }  // namespace
@@ -219,28 +266,24 @@ Ref<Tween> ShakeBy(Ref<Transform> target, float duration, Vector3 strength, int 
   })
 RT_LUA_FUNCTIONS(rt::Tweens, TWEEN_TO(double), TWEEN_TO(Vector2), TWEEN_TO(Vector3), TWEEN_TO(Vector4), TWEEN_TO(Color),
                  RT_FUNCTION(To, &ToRect), RT_FUNCTION(To, &ToQuaternion), RT_FUNCTION(Path, &TweenPath),
-                 RT_FUNCTION(Text, &TweenText), RT_FUNCTION(Rotate, &TweenRotation),
-                 RT_FUNCTION(Shake, &ShakeValue), RT_FUNCTION(ShakePosition, &ShakeBy<&Self::ShakePosition>),
+                 RT_FUNCTION(Text, &TweenText), RT_FUNCTION(Rotate, &TweenRotation), RT_FUNCTION(Shake, &ShakeValue),
+                 RT_FUNCTION(ShakePosition, &ShakeBy<&Self::ShakePosition>),
                  RT_FUNCTION(ShakeRotation, &ShakeBy<&Self::ShakeRotation>), TWEEN(Move, Transform, Vector3),
                  TWEEN(LocalMove, Transform, Vector3), TWEEN(Scale, Transform, Vector3),
-                 TWEEN(Rotate, Transform, Vector3), TWEEN(AnchoredMove, RectTransform, Vector2),
-                 TWEEN(Fade, Graphic, float), TWEEN(Fade, CanvasGroup, float), TWEEN(Fade, SpriteRenderer, float),
-                 TWEEN(Tint, Graphic, Color), TWEEN(Tint, SpriteRenderer, Color),
+                 TWEEN(AnchoredMove, RectTransform, Vector2), TWEEN(Fade, Graphic, float),
+                 TWEEN(Fade, CanvasGroup, float), TWEEN(Fade, SpriteRenderer, float), TWEEN(Tint, Graphic, Color),
+                 TWEEN(Tint, SpriteRenderer, Color),
                  RT_FUNCTION(Jump,
-                             [](Ref<Transform> target, Vector3 end, float height, int jumps, float duration) {
+                             [](Ref<Transform> target, Vector3 end, float height, int jumps, float duration,
+                                std::optional<Space> space) {
                                if (!target) throw ArgumentNullException("target");
-                               return Self::Jump(target, end, height, jumps, duration);
-                             }),
-                 RT_FUNCTION(ShakePosition,
-                             [](Ref<Transform> target, float duration) {
-                               if (!target) throw ArgumentNullException("target");
-                               return Self::ShakePosition(target, duration);
+                               return Self::Jump(target, end, height, jumps, duration, space.value_or(Space::World));
                              }),
                  RT_FUNCTION(Sequence, &Self::Sequence),
                  RT_FUNCTION(DelayedCall,
-                             [](float seconds, Action<> call) {
+                             [](float seconds, Action<> call, std::optional<bool> unscaled) {
                                if (!call) throw ArgumentNullException("call");
-                               return Self::DelayedCall(seconds, call);
+                               return Self::DelayedCall(seconds, call, unscaled.value_or(true));
                              }),
                  RT_FUNCTION(KillId, [](Box id) { Self::Kill(TweenId::Of(id)); }),
                  RT_FUNCTION(IsTweening, &Self::IsTweening), RT_FUNCTION(Kill, &Self::Kill),

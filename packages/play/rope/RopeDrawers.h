@@ -60,6 +60,7 @@ class VerletRopeMeshDrawer : public rt::Behaviour {
   void CollectRingCenters(float share);
   void BuildRings();
   void Commit();
+  void MoveIntoHolder();
   void BuildTriangles(int faces, int rings);
 
   std::vector<rt::Vector3> _normals, _verticies;
