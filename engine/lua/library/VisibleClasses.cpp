@@ -23,6 +23,7 @@
 #include "engine/ui/Text.h"
 #include "engine/ui/UIImage.h"
 #include "engine/ui/events/EventData.h"
+#include "engine/ui/events/GraphicRaycaster.h"
 
 namespace rt {
 // ---- Pictures
@@ -75,6 +76,7 @@ RT_LUA(rt::Camera, RT_METHOD(GetMain), RT_CALL(WorldToScreenPoint, Vector3), RT_
 RT_LUA(rt::RectTransform, RT_METHOD(SetAnchors), RT_GETTER(Size).As("size"));
 RT_LUA_ENUM(rt::CanvasMode);
 RT_LUA(rt::Canvas);
+RT_LUA(rt::GraphicRaycaster);
 RT_LUA(rt::CanvasGroup);
 RT_LUA(rt::Graphic);
 RT_LUA_ENUM(rt::TextAnchor);
