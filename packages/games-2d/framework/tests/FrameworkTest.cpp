@@ -103,9 +103,8 @@ TEST_F(FrameworkTest, PathsAndListsOfFiles) {
 
 TEST_F(FrameworkTest, ScriptsUseTheUtilities) {
   const auto lua = rt::New<rt::LuaEnvironment>();
-  lua->GetGlobals()->Set("folder", app / "data/pics");
   const auto results = lua->DoString(R"(
-    local utility = Kestrum.Framework.Utilities.GameUtility
+    local utility, folder = Kestrum.Framework.Utilities.GameUtility, rt.AppFolders.PersistentData .. '/pics'
     utility.SafeWriteAllText(folder .. '/a.PNG', 'x')
     utility.SafeWriteAllLines(folder .. '/b.txt', {'1', '2'})
     return #utility.GetSpecifyFilesInFolder(folder, {'.png'}, false), #utility.GetSpecifyFilesInFolder(folder, '*.txt'),
