@@ -1,5 +1,6 @@
 #include "engine/core/TypeRef.h"
 #include "engine/lua/internal/LuaState.h"
+#include "engine/math/Vector.h"
 
 namespace rt {
 
@@ -187,9 +188,9 @@ static bool IsCombination(std::span<const EnumValue> values, int64_t number) {
   return number > 0 && (number & ~all) == 0 && least == 0 && bits == all && most > count;
 }
 
-static bool ReadEnum(lua_State* L, int index, const Type& type, Box* to) {
+static bool ReadEnum(lua_State* L, int index, const Type& type, Box* to, bool isStrict) {
   int isWhole = 0;
-  if (lua_type(L, index) != LUA_TNUMBER) return false;
+  if (lua_type(L, index) != LUA_TNUMBER || (isStrict && !lua_isinteger(L, index))) return false;
   const lua_Integer number = lua_tointegerx(L, index, &isWhole);
   const std::span<const EnumValue> values = type.GetValues();
   const bool isKnown = std::ranges::any_of(values, [&](const EnumValue& value) { return value.value == number; });
@@ -199,11 +200,27 @@ static bool ReadEnum(lua_State* L, int index, const Type& type, Box* to) {
   return true;
 }
 
+// A point of the plane stands for one in space, and the other way round.
+static bool ReadVector(const LuaValue& value, const Type& type, Box* to) {
+  const Type& given = value.parent->type;
+  if (&type == &TypeOf<Vector3>() && &given == &TypeOf<Vector2>()) {
+    const auto& point = *static_cast<const Vector2*>(value.self);
+    ::new (to) Box(Vector3{point.x, point.y, 0});
+    return true;
+  }
+  if (&type == &TypeOf<Vector2>() && &given == &TypeOf<Vector3>()) {
+    const auto& point = *static_cast<const Vector3*>(value.self);
+    ::new (to) Box(Vector2{point.x, point.y});
+    return true;
+  }
+  return false;
+}
+
 bool LuaState::Read(lua_State* L, int index, const Type& type, Box* to, bool isStrict) {
   const int given = lua_type(L, index);
   switch (type.GetKind()) {
     case Kind::Bool: {
-      if (given != LUA_TBOOLEAN) return false;
+      if (given != LUA_TBOOLEAN && (given != LUA_TNIL || isStrict)) return false;  // nil is false, as in conditions
       const bool value = lua_toboolean(L, index);
       ::new (to) Box(type, &value);
       return true;
@@ -238,7 +255,7 @@ bool LuaState::Read(lua_State* L, int index, const Type& type, Box* to, bool isS
       return true;
     }
     case Kind::Enum:
-      return ReadEnum(L, index, type, to);
+      return ReadEnum(L, index, type, to, isStrict);
     case Kind::String: {
       if (given == LUA_TNIL && !isStrict) {  // no text is an empty one
         ::new (to) Box(std::string());
@@ -297,7 +314,8 @@ bool LuaState::Read(lua_State* L, int index, const Type& type, Box* to, bool isS
     return true;
   }
   const LuaValue* value = LuaValue::At(L, index);
-  if (!value || !value->self || &value->parent->type != &type) return false;
+  if (!value || !value->self) return false;
+  if (&value->parent->type != &type) return !isStrict && ReadVector(*value, type, to);
   ::new (to) Box(type, value->self);
   return true;
 }

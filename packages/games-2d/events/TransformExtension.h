@@ -18,6 +18,7 @@ class TransformExtension {
   static void SetZ(const Transform& t, float value);
   static void SetXY(const Transform& t, float x, float y);
   static void SetXY(const Transform& t, rt::Vector2 xy) { SetXY(t, xy.x, xy.y); }
+  static void SetXY(const Transform& t, rt::Vector3 position) { SetXY(t, position.x, position.y); }
   static void SetXZ(const Transform& t, float x, float z);
   static void SetXZ(const Transform& t, rt::Vector2 xz) { SetXZ(t, xz.x, xz.y); }
   static void SetXZ(const Transform& t, rt::Vector3 position) { SetXZ(t, position.x, position.z); }
@@ -48,7 +49,7 @@ class TransformExtension {
   static bool EqualsInHierarchy(const Transform& t, const Transform& other);
   static void DestroyChildren(const Transform& t);
   // Puts all below the transform on the layer, and not itself. The second argument does nothing.
-  static void SetChildrenLayer(const Transform& t, const std::vector<Transform>& transforms, int layer);
+  static void SetChildrenLayer(const Transform& t, const std::optional<std::vector<Transform>>& transforms, int layer);
 
   // As those of SceneObjectExtension, without inactive objects.
   using Name = SceneObjectExtension::Name;

@@ -103,17 +103,17 @@ TEST_F(FrameworkTest, PathsAndListsOfFiles) {
 
 TEST_F(FrameworkTest, ScriptsUseTheUtilities) {
   const auto lua = rt::New<rt::LuaEnvironment>();
-  lua->GetGlobals()->Set("folder", app / "data/pics");
   const auto results = lua->DoString(R"(
-    local utility = Kestrum.Framework.Utilities.GameUtility
+    local utility, folder = Kestrum.Framework.Utilities.GameUtility, rt.AppFolders.PersistentData .. '/pics'
     utility.SafeWriteAllText(folder .. '/a.PNG', 'x')
     utility.SafeWriteAllLines(folder .. '/b.txt', {'1', '2'})
     return #utility.GetSpecifyFilesInFolder(folder, {'.png'}, false), #utility.GetSpecifyFilesInFolder(folder, '*.txt'),
       utility.SafeReadAllBytes(folder .. '/b.txt'), utility.SafeReadAllText('none') == nil,
-      utility.GetPointerOverSceneObject() == nil, utility.AssetsFolderName, utility.GetFileExtension('A.PNG'))");
+      utility.GetPointerOverSceneObject() == nil, utility.AssetsFolderName, utility.GetFileExtension('A.PNG'),
+      utility.SafeWriteAllBytes(folder .. '/b.txt', utility.SafeReadAllBytes('none')))");
   std::string text;
   for (const rt::Box& result : results) text += result.ToString() + " ";
-  EXPECT_EQ(text, "1 1 1\n2\n True True Assets .png ");
+  EXPECT_EQ(text, "1 1 1\n2\n True True Assets .png False ");
 }
 
 TEST_F(FrameworkTest, FilesAreReplacedWholeOrNotAtAll) {
