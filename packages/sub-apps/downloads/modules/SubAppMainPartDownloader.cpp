@@ -105,8 +105,9 @@ rt::Task<> SubAppMainPartDownloader::UnpackAll(std::vector<OpenedArchive> archiv
                                                rt::CancelToken token) {
   const rt::Task<> replacement = Replace(std::move(archives), std::move(files), progress, token);
   co_await replacement.End();
-  // Whatever became of the update, a sub-app that the app has brought along can be played.
-  if (SubAppMan::IsEmbededSubApp(_subAppId)) {
+  // Whatever became of the update, a sub-app that the app has brought along can be played. After the app's end the
+  // registry is empty, or another one's.
+  if (SubAppMan::GetData(_subAppId, false) == _managementData && SubAppMan::IsEmbededSubApp(_subAppId)) {
     rt::Guarded([this] {
       _managementData->RefreshInfo();
       SubAppMan::CreatePartialSubApp(_subAppId);
