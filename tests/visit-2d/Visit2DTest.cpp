@@ -203,7 +203,7 @@ TEST(Stage2DTest, AGameHasAnotherDownloadedAndTheHostOpensItThere) {
       downloads:DownloadVertify('barn', false))",
                                           "test");
   EXPECT_TRUE(runUntilScene("Night"));
-  EXPECT_EQ(Kestrum::App::Info::GamePath, stage.GetStorage() + "/files/E2dApp/barn");
+  EXPECT_EQ(Kestrum::App::Info::GamePath, rt::Path::Combine(stage.GetInstalledGames(), "barn"));
   stage.ExitGame();
   EXPECT_TRUE(loop.RunUntil([&] { return stage.HasExited(); }));
   EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines{});

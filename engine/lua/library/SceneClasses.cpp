@@ -8,6 +8,7 @@
 #include "engine/device/Device.h"
 #include "engine/device/Input.h"
 #include "engine/device/Screen.h"
+#include "engine/files/AppFolders.h"
 #include "engine/lua/LuaExport.h"
 #include "engine/math/Random.h"
 #include "engine/scene/Behaviour.h"
@@ -145,6 +146,9 @@ RT_LUA_FUNCTIONS(rt::Screen, RT_FUNCTION(GetWidth, [] { return Self::Get().width
                  RT_FUNCTION(GetSafeArea, [] { return Self::Get().GetSafeArea(); }));
 RT_LUA_ENUM(rt::SystemLanguage);
 RT_LUA_ENUM(rt::Platform);
+// Where scripts may write.
+RT_LUA_FUNCTIONS(rt::AppFolders, RT_FUNCTION(GetPersistentData, &Self::GetPersistentData),
+                 RT_FUNCTION(GetTemporaryCache, &Self::GetTemporaryCache));
 RT_LUA_FUNCTIONS(rt::Application, RT_FUNCTION(GetPlatform, [] { return Self::Get().platform; }),
                  RT_FUNCTION(GetVersion, [] { return Self::Get().version; }), RT_LUA_STATIC_EVENT(onPause),
                  RT_LUA_STATIC_EVENT(onFocus));

@@ -73,6 +73,9 @@ TEST_F(LuaLibrary, NoArgumentIsDroppedWithoutAWord) {
   EXPECT_EQ(Run("door:Rotate(rt.Vector3(0, 0, 1), 30) return angle(), door.parent.name"), "30 house");
   EXPECT_EQ(Run("door:Rotate(rt.Vector3(0, 0, 1), 0.0) return angle()"), "30") << "0.0 is no rt.Space.World";
   EXPECT_EQ(Run("door.localPosition = rt.Vector2(1, 2) return door.localPosition == rt.Vector3(1, 2, 0)"), "True");
+  EXPECT_EQ(Run("local sign = rt.SceneObject():AddComponent(rt.Text) sign.outlineColor = rt.Color(1, 0, 0) return "
+                "sign.outlineColor.r"),
+            "255");
   EXPECT_EQ(Run("cat:SetActive(false) return #house:GetComponentsInChildren(rt.Transform), "
                 "#house:GetComponentsInChildren(rt.Transform, true)"),
             "1 2");
@@ -88,7 +91,9 @@ TEST_F(LuaLibrary, NoArgumentIsDroppedWithoutAWord) {
   Run("rt.Tweens.LocalMove(door, rt.Vector3(1, 0, 0), 0.1):SetRelative():OnComplete(function() over = true end)");
   loop.Pass(0.2);
   EXPECT_EQ(Run("return over, door.localPosition.x"), "True 2");
-  EXPECT_TRUE(lua->Dispose().empty()) << "the tween is over, and holds no function";
+  Run("local tween tween = rt.Tweens.To(function() return 0, tween end, function() tween:Kill() end, 1, 0.1)");
+  loop.Pass(0.2);
+  EXPECT_TRUE(lua->Dispose().empty()) << "the tweens are over, and hold no function";
 }
 
 TEST_F(LuaLibrary, ScriptsPlayFiguresOfBones) {
