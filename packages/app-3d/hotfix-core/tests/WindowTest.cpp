@@ -176,6 +176,8 @@ TEST_F(Windows, ComeAgainAfterTheirObjectHasGone) {
     EXPECT_EQ(GetWindows("WindowLayer").size(), 3) << "two windows and a mask";
     EXPECT_TRUE(ui->Exists(window) && AppCore::GetFacade()->HasMediator("Speaker"));
     rt::DestroyImmediate(window->uiObj);
+    loop.Step();
+    EXPECT_EQ(GetWindows("WindowLayer").size(), 1) << "the mask went with its window";
   }
   EXPECT_TRUE(ui->CloseTopView());
   EXPECT_FALSE(ui->Exists(below));
