@@ -278,7 +278,7 @@ void* GetItem(lua_State* L, const LuaValue& list) {
   const lua_Integer index = lua_tointegerx(L, 2, &isWhole);
   if (!isWhole || index < 0 || size_t(index) >= size)
     throw IndexOutOfRangeException("item " + std::string(luaL_tolstring(L, 2, nullptr)) + " of a list of " +
-                                   std::to_string(size));
+                                   std::to_string(size) + ", whose first is 0");
   return ops.at(list.self, size_t(index));
 }
 

@@ -1,5 +1,6 @@
 #include "engine/core/TypeRef.h"
 #include "engine/lua/internal/LuaState.h"
+#include "engine/math/Color.h"
 #include "engine/math/Vector.h"
 
 namespace rt {
@@ -174,8 +175,8 @@ static bool ReadWhole(lua_State* L, int index, const Type& type, Box* to, bool i
   return true;
 }
 
-// Whether the number combines several values of an enumeration of flags: one that has a value for each bit, and does not
-// just count its values.
+// Whether the number combines several values of an enumeration of flags: one that has a value for each bit, and does
+// not just count its values.
 static bool IsCombination(std::span<const EnumValue> values, int64_t number) {
   int64_t all = 0, bits = 0, least = 0, most = 0, count = 0;
   for (const EnumValue& value : values) {
@@ -200,20 +201,29 @@ static bool ReadEnum(lua_State* L, int index, const Type& type, Box* to, bool is
   return true;
 }
 
-// A point of the plane stands for one in space, and the other way round.
-static bool ReadVector(const LuaValue& value, const Type& type, Box* to) {
-  const Type& given = value.parent->type;
-  if (&type == &TypeOf<Vector3>() && &given == &TypeOf<Vector2>()) {
-    const auto& point = *static_cast<const Vector2*>(value.self);
-    ::new (to) Box(Vector3{point.x, point.y, 0});
-    return true;
-  }
-  if (&type == &TypeOf<Vector2>() && &given == &TypeOf<Vector3>()) {
-    const auto& point = *static_cast<const Vector3*>(value.self);
-    ::new (to) Box(Vector2{point.x, point.y});
-    return true;
-  }
-  return false;
+template <class Given, class Wanted>
+static bool Convert(const LuaValue& value, const Type& type, Box* to, Wanted (*convert)(Given)) {
+  if (&type != &TypeOf<Wanted>() || &value.parent->type != &TypeOf<Given>()) return false;
+  ::new (to) Box(convert(*static_cast<const Given*>(value.self)));
+  return true;
+}
+
+// A point of the plane stands for one in space, a colour in floats for one in bytes, and the other way round.
+static bool ReadSimilar(const LuaValue& value, const Type& type, Box* to) {
+  return Convert(
+             value, type, to,
+             +[](Vector2 point) {
+               return Vector3{point.x, point.y, 0};
+             }) ||
+         Convert(
+             value, type, to,
+             +[](Vector3 point) {
+               return Vector2{point.x, point.y};
+             }) ||
+         Convert(
+             value, type, to, +[](Color color) { return color.To32(); }) ||
+         Convert(
+             value, type, to, +[](Color32 color) { return Color::From32(color); });
 }
 
 bool LuaState::Read(lua_State* L, int index, const Type& type, Box* to, bool isStrict) {
@@ -315,7 +325,7 @@ bool LuaState::Read(lua_State* L, int index, const Type& type, Box* to, bool isS
   }
   const LuaValue* value = LuaValue::At(L, index);
   if (!value || !value->self) return false;
-  if (&value->parent->type != &type) return !isStrict && ReadVector(*value, type, to);
+  if (&value->parent->type != &type) return !isStrict && ReadSimilar(*value, type, to);
   ::new (to) Box(type, value->self);
   return true;
 }

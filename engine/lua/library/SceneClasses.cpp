@@ -8,6 +8,7 @@
 #include "engine/device/Device.h"
 #include "engine/device/Input.h"
 #include "engine/device/Screen.h"
+#include "engine/files/AppFolders.h"
 #include "engine/lua/LuaExport.h"
 #include "engine/math/Random.h"
 #include "engine/scene/Behaviour.h"
@@ -57,7 +58,10 @@ RT_LUA(rt::SceneObject, RT_CONSTRUCTOR(std::string), RT_CONSTRUCTOR(), RT_GETTER
                     }),
        RT_FUNCTION(Find, [](std::string nameOrPath) { return SceneObject::Find(nameOrPath); }),
        RT_FUNCTION(Copy, [](Ref<SceneObject> original) { return Copy(original); }),
-       RT_FUNCTION(Copy, [](Ref<SceneObject> original, Ref<Transform> parent) { return Copy(original, parent); }));
+       RT_FUNCTION(Copy, [](Ref<SceneObject> original, Ref<Transform> parent) { return Copy(original, parent); }),
+       RT_FUNCTION(Copy, [](Ref<SceneObject> original, Vector3 position, Quaternion rotation, Ref<Transform> parent) {
+         return Copy(original, position, rotation, parent);
+       }));
 RT_LUA(rt::Component, RT_GETTER(SceneObject).As("sceneObject"), RT_GETTER(Transform).As("transform"),
        RT_METHOD(IsActiveAndEnabled),
        RT_EXTENSION(GetComponent, [](Self& self, TypeRef type) { return ObjectOf(self)->GetComponent(Need(type)); }),
@@ -101,8 +105,10 @@ RT_LUA_FUNCTIONS(
     RT_FUNCTION(LoadScene, [](std::string name, LoadSceneMode mode) { return Self::LoadScene(name, mode); }),
     RT_FUNCTION(LoadSceneAsync, [](std::string name) { return Self::LoadSceneAsync(name); }),
     RT_FUNCTION(LoadSceneAsync, [](std::string name, LoadSceneMode mode) { return Self::LoadSceneAsync(name, mode); }),
-    RT_FUNCTION(FindComponent, [](TypeRef type) { return Self::FindComponent(Need(type)); }),
-    RT_FUNCTION(FindComponents, [](TypeRef type) { return Self::FindComponents(Need(type)); }));
+    RT_FUNCTION(FindComponent,
+                [](TypeRef type, Flag all) { return Self::FindComponent(Need(type), all.value_or(false)); }),
+    RT_FUNCTION(FindComponents,
+                [](TypeRef type, Flag all) { return Self::FindComponents(Need(type), all.value_or(false)); }));
 
 RT_LUA(rt::TextAsset, RT_GETTER(Text).As("text"), RT_GETTER(Bytes).As("bytes"));
 RT_LUA_ENUM(rt::AssetStatus);
@@ -140,6 +146,9 @@ RT_LUA_FUNCTIONS(rt::Screen, RT_FUNCTION(GetWidth, [] { return Self::Get().width
                  RT_FUNCTION(GetSafeArea, [] { return Self::Get().GetSafeArea(); }));
 RT_LUA_ENUM(rt::SystemLanguage);
 RT_LUA_ENUM(rt::Platform);
+// Where scripts may write.
+RT_LUA_FUNCTIONS(rt::AppFolders, RT_FUNCTION(GetPersistentData, &Self::GetPersistentData),
+                 RT_FUNCTION(GetTemporaryCache, &Self::GetTemporaryCache));
 RT_LUA_FUNCTIONS(rt::Application, RT_FUNCTION(GetPlatform, [] { return Self::Get().platform; }),
                  RT_FUNCTION(GetVersion, [] { return Self::Get().version; }), RT_LUA_STATIC_EVENT(onPause),
                  RT_LUA_STATIC_EVENT(onFocus));

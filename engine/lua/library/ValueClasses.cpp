@@ -46,7 +46,10 @@ RT_LUA(rt::Color, (MakeColourConstructor<Self, float, 1>()), ARITHMETIC, RT_METH
 RT_LUA(rt::Color32, (MakeColourConstructor<Self, uint8_t, 255>()));
 RT_LUA(rt::Quaternion, RT_METHOD(GetEulerAngles), RT_METHOD(Inverse), RT_METHOD(Identity), RT_METHOD(AngleAxis),
        RT_METHOD(FromTo), RT_FUNCTION(Euler, [](float x, float y, float z) { return Self::Euler(x, y, z); }),
-       RT_FUNCTION(LookRotation, [](rt::Vector3 forward) { return Self::LookRotation(forward); }),
+       RT_FUNCTION(LookRotation,
+                   [](rt::Vector3 forward, std::optional<rt::Vector3> up) {
+                     return Self::LookRotation(forward, up.value_or(rt::Vector3::Up()));
+                   }),
        RT_FUNCTION(Slerp, [](Self a, Self b, float t) { return rt::Slerp(a, b, t); }),
        RT_FUNCTION(__mul, [](Self a, Self b) { return a * b; }),
        RT_FUNCTION(__mul, [](Self a, rt::Vector3 b) { return a * b; }));

@@ -23,7 +23,10 @@ std::unordered_map<rt::Box, rt::Ref<rt::LuaTable>, HashBox> dictionary;
 const rt::StateReset reset([] { std::exchange(dictionary, {}); });
 
 bool Matches(ILuaBehaviour& script, const Name& name) {
-  return !name || *name == rt::Path::GetFileNameWithoutExtension(script.GetLuaPath()) || *name == script.GetFileName();
+  if (!name || *name == rt::Path::GetFileNameWithoutExtension(script.GetLuaPath())) return true;
+  // Dots part the folders of a module's name.
+  const std::string file = script.GetFileName();
+  return *name == file || *name == file.substr(file.rfind('.') + 1);
 }
 
 Tables Select(const std::vector<rt::Ref<ILuaBehaviour>>& scripts, const Name& name, bool isFirstEnough) {

@@ -52,8 +52,8 @@ class SceneObjectExtension {
 #undef KESTRUM_RELAY_PAIR
 
   // These give the tables of the Lua scripts on the object, below it or above it: the first, or all. The name is that
-  // of the script without folder and ending; none stands for any script. Inactive objects are left out unless asked
-  // for.
+  // of the script without folder and ending, or of its module; none stands for any script. Inactive objects are left
+  // out unless asked for.
   using Name = std::optional<std::string>;
   using Flag = std::optional<bool>;  // scripts may leave it out
   static Table GetLuaTable(const Object& obj, const Name& name);

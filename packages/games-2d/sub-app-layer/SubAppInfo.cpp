@@ -165,13 +165,18 @@ SubAppInfo::Json EntryOf(const rt::Ref<::Kestrum::SubAppSys::SubApp>& subApp) {
   return subApp ? SubAppInfo::GetEntryByPath(subApp->GetLaunchArgs()->GetResourceRoot()) : nullptr;
 }
 
+// Tells the bus. A script's mistake there must not undo the switch.
+void TellOfEntry(const std::string& key) {
+  rt::Guarded([&] { EventListener::CustomEventListener::DispatchEvent(kEntered, key); });
+}
+
 // Ends a switch that has no transition.
 rt::Task<> EnterBehindSwitch(std::string scene, std::string key) {
   const rt::CancelToken gameExit = Zaziv::DidavUrezi::GetGameExitToken();
   const bool isLoaded = co_await SubAppInfo::LoadScene(scene);
   if (gameExit.IsCancelled()) co_return;
   if (!isLoaded) rt::LogError("加载场景:" + scene + "错误");
-  EventListener::CustomEventListener::DispatchEvent(kEntered, key);
+  TellOfEntry(key);
 }
 
 // Does the same without a transition.
@@ -336,7 +341,7 @@ rt::Task<> SubAppInfo::RunSwitch(rt::Task<> steps) {
 
 void SubAppInfo::FinishSwitch() {
   Info::IsModuleSwich = false;
-  EventListener::CustomEventListener::DispatchEvent(kEntered, CurrentModuleKey);
+  TellOfEntry(CurrentModuleKey);
   LeaveTransition();
 }
 

@@ -34,6 +34,12 @@ void ResetPlacement(rt::SceneObject& holder) {
 
 }  // namespace
 
+// A copy's holder has come with what the original has drawn. So has that of the other drawer.
+void VerletRopeLineDrawer::OnCreated() {
+  if (holder) _lr = holder->GetComponent<rt::LineRenderer>();
+  Erase();
+}
+
 void VerletRopeLineDrawer::OnFrame() {
   if (!IsVisible(rope)) return Erase();
   ResetPlacement(*holder);
@@ -77,6 +83,11 @@ void CurveFrame::Follow(const rt::Transform& transform) {
   binormal = transform.GetRotation() * binormal;
   tangent = transform.GetForward();
   position = transform.GetPosition();
+}
+
+void VerletRopeMeshDrawer::OnCreated() {
+  if (holder) _meshFilter = holder->GetComponent<rt::MeshFilter>();
+  if (_meshFilter) _meshFilter->mesh = nullptr;
 }
 
 void VerletRopeMeshDrawer::OnFrame() {

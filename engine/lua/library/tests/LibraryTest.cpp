@@ -1,6 +1,7 @@
 #include "engine/animation/AnimationClip.h"
 #include "engine/core/EngineObject.h"
 #include "engine/core/text/Text.h"
+#include "engine/graphics/Texture2D.h"
 #include "engine/lua/LuaEnvironment.h"
 #include "engine/scene/SceneManager.h"
 #include "tests/support/TestLoop.h"
@@ -72,6 +73,9 @@ TEST_F(LuaLibrary, NoArgumentIsDroppedWithoutAWord) {
   EXPECT_EQ(Run("door:Rotate(rt.Vector3(0, 0, 1), 30) return angle(), door.parent.name"), "30 house");
   EXPECT_EQ(Run("door:Rotate(rt.Vector3(0, 0, 1), 0.0) return angle()"), "30") << "0.0 is no rt.Space.World";
   EXPECT_EQ(Run("door.localPosition = rt.Vector2(1, 2) return door.localPosition == rt.Vector3(1, 2, 0)"), "True");
+  EXPECT_EQ(Run("local sign = rt.SceneObject():AddComponent(rt.Text) sign.outlineColor = rt.Color(1, 0, 0) return "
+                "sign.outlineColor.r"),
+            "255");
   EXPECT_EQ(Run("cat:SetActive(false) return #house:GetComponentsInChildren(rt.Transform), "
                 "#house:GetComponentsInChildren(rt.Transform, true)"),
             "1 2");
@@ -79,10 +83,17 @@ TEST_F(LuaLibrary, NoArgumentIsDroppedWithoutAWord) {
             "1 0.5 0 255");
   EXPECT_EQ(Run("return pcall(house.SetParent, house, nil, true, 'at once')").substr(0, 5), "False");
 
+  lua->GetGlobals()->Set("tiles", rt::New<rt::Texture2D>(64, 64));
+  EXPECT_EQ(Run("local tile = rt.Sprite.Create(tiles, rt.Rect(32, 0, 32, 32), rt.Vector2(0, 0), 32) "
+                "return tile.rect.x, tile.bounds.center.x, tile.bounds.size.x"),
+            "32 0.5 1");
+
   Run("rt.Tweens.LocalMove(door, rt.Vector3(1, 0, 0), 0.1):SetRelative():OnComplete(function() over = true end)");
   loop.Pass(0.2);
   EXPECT_EQ(Run("return over, door.localPosition.x"), "True 2");
-  EXPECT_TRUE(lua->Dispose().empty()) << "the tween is over, and holds no function";
+  Run("local tween tween = rt.Tweens.To(function() return 0, tween end, function() tween:Kill() end, 1, 0.1)");
+  loop.Pass(0.2);
+  EXPECT_TRUE(lua->Dispose().empty()) << "the tweens are over, and hold no function";
 }
 
 TEST_F(LuaLibrary, ScriptsPlayFiguresOfBones) {

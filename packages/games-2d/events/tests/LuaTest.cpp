@@ -6,6 +6,7 @@
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/events/EventData.h"
 #include "games-2d/events/SceneObjectExtension.h"
+#include "games-2d/events/UIEventTrigger.h"
 #include "games-2d/framework/Global.h"
 #include "games-2d/framework/ILuaBehaviour.h"
 #include "tests/support/LogCapture.h"
@@ -53,7 +54,7 @@ TEST_F(LuaTest, FindsTheScriptsOfObjects) {
   const auto top = rt::New<rt::SceneObject>("top"), child = rt::New<rt::SceneObject>("child");
   child->GetTransform()->SetParent(top->GetTransform());
   AddScript(top, "A", "Scripts/Player.lua", "");
-  AddScript(top, "B", "", "Enemy");
+  AddScript(top, "B", "", "MainGame.Enemy");
   AddScript(child, "C", "x/Player.lua", "");
   EXPECT_EQ(Run(R"(
     local top, child = rt.SceneObject.Find('top'), rt.SceneObject.Find('/top/child')
@@ -64,7 +65,7 @@ TEST_F(LuaTest, FindsTheScriptsOfObjects) {
     add(top:GetLuaTablesInChildren('Player'))
     add(child.transform:GetLuaTablesInParent('Player'))
     return top:GetLuaTable().name, top:GetLuaTable('Enemy').name, child:GetLuaTable('Enemy') == nil,
-      child.transform:GetLuaTableInParent('Enemy').name, found)"),
+      child.transform:GetLuaTableInParent('MainGame.Enemy').name, found)"),
             "A B True B AB AC AC CA ");
 }
 
@@ -162,6 +163,14 @@ TEST_F(LuaTest, ScriptsListenToUIEvents) {
     return place)",
                                    "test", nullptr, {rt::Box(finger)});
   EXPECT_EQ(heard.at(0), rt::Box(finger->position));
+
+  // One that is gone lets go of the functions that hold it.
+  const rt::WeakRef gone = Events::UIEventTrigger::Get(rt::New<rt::SceneObject>("gone"));
+  lua->DoString("local trigger = ... trigger.onClick:Add(function() return trigger end)", "test", nullptr,
+                {gone.Lock()});
+  rt::DestroyImmediate(gone.Lock()->GetSceneObject());
+  for (int i = 0; i < 2; ++i) lua->CollectGarbage();
+  EXPECT_FALSE(gone.IsAlive());
 }
 
 }  // namespace

@@ -284,6 +284,25 @@ TEST_F(SwitchTest, AFailureIsToldAndTheNextSwitchWorks) {
   EXPECT_FALSE(loop.Run(SubAppInfo::PreEnterModuleScene()));
 }
 
+TEST_F(SwitchTest, AListenersMistakeDoesNotUndoASwitch) {
+  Launch();
+  CustomEventListener::AddEventListener(
+      "ON_ENTER_SUBMODULE", [](const std::optional<std::string>&) { throw rt::InvalidOperationException("oops"); },
+      false);
+  for (const bool hasTransition : {false, true}) {
+    if (hasTransition) {
+      SubAppInfo::LoadModuleReLuaEnvAsync("pond", "", false);
+    } else {
+      SubAppInfo::LoadModuleAsync("barn", "", {}, {});
+    }
+    ASSERT_TRUE(RunUntilScene(hasTransition ? "Dusk" : "Night"));
+    loop.Step();
+    EXPECT_TRUE(log.Contains("oops"));
+    EXPECT_TRUE(host->GetStatuses().empty());
+    log.Clear();
+  }
+}
+
 // A child taps twice.
 TEST_F(SwitchTest, TheSecondOfTwoSwitchesIsNoFailure) {
   for (int turn = 0; turn < 16; ++turn) {

@@ -51,7 +51,7 @@ TEST_F(Art, GraffitiRevealsAPictureStrokeByStrokeAndTakesItBack) {
   auto graffiti = Add<Kestrum::Nimbo::Art::GraffitiTextureAnimation>([](auto& graffiti) {
     graffiti.Doodletime = 1;
     graffiti.ResultsObjects = {
-        test::Show(rt::MakeQuad(), MaterialOf("Kestrum/Art/Graffiti", {0, 1, 0, 1}), {10, 0, 0})};
+        nullptr, test::Show(rt::MakeQuad(), MaterialOf("Kestrum/Art/Graffiti", {0, 1, 0, 1}), {10, 0, 0})};
     for (float x : {-0.3f, 0.0f, 0.3f}) {
       auto stroke =
           graffiti.GraffitiObjects.emplace_back(test::Show(rt::MakeQuad(), test::Flat(rt::Color::Black()), {x, 0, 0}));

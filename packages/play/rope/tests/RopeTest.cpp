@@ -275,6 +275,9 @@ TEST_F(RopeTest, ARopeThatIsHiddenIsNotDrawnAlsoByAHolderElsewhere) {
     rope->GetSceneObject()->SetActive(isShown);
     EXPECT_EQ(isDrawn(), std::pair(isShown, isShown));
   }
+  const auto copy = rt::Copy(tube);  // which has drawn nothing yet
+  EXPECT_FALSE(copy->GetComponent<rt::MeshFilter>()->mesh);
+  copy->GetSceneObject()->DestroyImmediate();
   rope->GetSceneObject()->DestroyImmediate();
   EXPECT_EQ(isDrawn(), std::pair(false, false));
 }
