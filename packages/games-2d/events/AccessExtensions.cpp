@@ -61,16 +61,20 @@ rt::Box Call(const Found& method, const rt::Box& o, std::vector<rt::Box>& args) 
   return method->invoke(SelfFor(o, method), args);
 }
 
-// Returns the class's own method of that name, preferably one that takes so many arguments.
-Found FindOwn(const rt::Type& type, std::string_view name, size_t argumentCount) {
-  Found found;
-  for (const rt::Member& member : type.GetOwnMembers()) {
-    const bool isMethod = member.kind == rt::MemberKind::Method || member.kind == rt::MemberKind::StaticMethod;
-    if (!isMethod || member.name != name) continue;
-    if (member.parameterCount == argumentCount) return {&member, &type};
-    if (!found) found = {&member, &type};
+// Returns the class's own methods of that name, or those that only scripts have.
+std::vector<Found> FindOwn(const rt::Type& type, std::string_view name) {
+  std::vector<Found> methods;
+  auto add = [&](std::span<const rt::Member> members) {
+    for (const rt::Member& member : members) {
+      const bool isMethod = member.kind == rt::MemberKind::Method || member.kind == rt::MemberKind::StaticMethod;
+      if (isMethod && member.name == name) methods.push_back({&member, &type});
+    }
+  };
+  add(type.GetOwnMembers());
+  for (const rt::LuaExport* line = rt::LuaExport::GetFirst(); line && methods.empty(); line = line->GetNext()) {
+    if (&line->GetType() == &type) add(line->GetMore());
   }
-  return found;
+  return methods;
 }
 
 }  // namespace
@@ -94,13 +98,9 @@ rt::Box AccessExtensions::InvokeConstructor(rt::TypeRef type, const Types& param
 
 rt::Ref<MethodInfo> AccessExtensions::GetMethod(const rt::Box& o, const std::string& name) {
   for (const rt::Type::Ancestor& ancestor : ClassOf(o, name).GetAncestors()) {
-    const auto isNamed = [&](const rt::Member& member) {
-      return (member.kind == rt::MemberKind::Method || member.kind == rt::MemberKind::StaticMethod) &&
-             member.name == name;
-    };
-    const auto count = std::ranges::count_if(ancestor.type->GetOwnMembers(), isNamed);
-    if (count == 1) return rt::New<MethodInfo>(FindOwn(*ancestor.type, name, 0));
-    if (count == 0) continue;
+    const std::vector<Found> methods = FindOwn(*ancestor.type, name);
+    if (methods.size() == 1) return rt::New<MethodInfo>(methods[0]);
+    if (methods.empty()) continue;
     rt::LogError(rt::Format("GetMethod {0}, {1}", o, name));
     rt::LogException(std::make_exception_ptr(
         rt::AmbiguousMatchException(std::string(ancestor.type->GetFullName()) + " has several methods " + name)));
@@ -110,8 +110,11 @@ rt::Ref<MethodInfo> AccessExtensions::GetMethod(const rt::Box& o, const std::str
 }
 
 rt::Box AccessExtensions::Invoke(const rt::Box& o, const std::string& methodName, Values args) {
-  const Found found = FindOwn(ClassOf(o, methodName), methodName, args.size());
-  return found ? Call(found, o, args) : rt::Box();
+  const std::vector<Found> methods = FindOwn(ClassOf(o, methodName), methodName);
+  if (methods.empty()) return {};
+  const auto fitting =
+      std::ranges::find_if(methods, [&](const Found& method) { return method->parameterCount == args.size(); });
+  return Call(fitting != methods.end() ? *fitting : methods[0], o, args);
 }
 
 rt::Box AccessExtensions::GetFieldValue(const rt::Box& o, const std::string& name) {
