@@ -61,20 +61,31 @@ rt::Box Call(const Found& method, const rt::Box& o, std::vector<rt::Box>& args) 
   return method->invoke(SelfFor(o, method), args);
 }
 
-// Returns the class's own methods of that name, or those that only scripts have.
-std::vector<Found> FindOwn(const rt::Type& type, std::string_view name) {
-  std::vector<Found> methods;
+bool IsMethod(const rt::Member& member) {
+  return member.kind == rt::MemberKind::Method || member.kind == rt::MemberKind::StaticMethod;
+}
+bool IsProperty(const rt::Member& member) { return member.kind == rt::MemberKind::Property; }
+
+// Returns the class's own members of that name and kind, or those that only scripts have.
+std::vector<Found> FindOwn(const rt::Type& type, std::string_view name, bool (*isKind)(const rt::Member&)) {
+  std::vector<Found> found;
   auto add = [&](std::span<const rt::Member> members) {
     for (const rt::Member& member : members) {
-      const bool isMethod = member.kind == rt::MemberKind::Method || member.kind == rt::MemberKind::StaticMethod;
-      if (isMethod && member.name == name) methods.push_back({&member, &type});
+      if (isKind(member) && member.name == name) found.push_back({&member, &type});
     }
   };
   add(type.GetOwnMembers());
-  for (const rt::LuaExport* line = rt::LuaExport::GetFirst(); line && methods.empty(); line = line->GetNext()) {
+  for (const rt::LuaExport* line = rt::LuaExport::GetFirst(); line && found.empty(); line = line->GetNext()) {
     if (&line->GetType() == &type) add(line->GetMore());
   }
-  return methods;
+  return found;
+}
+
+Found FindProperty(const rt::Type& type, std::string_view name) {
+  for (const rt::Type::Ancestor& ancestor : type.GetAncestors()) {
+    if (const std::vector<Found> found = FindOwn(*ancestor.type, name, &IsProperty); !found.empty()) return found[0];
+  }
+  return {};
 }
 
 }  // namespace
@@ -98,7 +109,7 @@ rt::Box AccessExtensions::InvokeConstructor(rt::TypeRef type, const Types& param
 
 rt::Ref<MethodInfo> AccessExtensions::GetMethod(const rt::Box& o, const std::string& name) {
   for (const rt::Type::Ancestor& ancestor : ClassOf(o, name).GetAncestors()) {
-    const std::vector<Found> methods = FindOwn(*ancestor.type, name);
+    const std::vector<Found> methods = FindOwn(*ancestor.type, name, &IsMethod);
     if (methods.size() == 1) return rt::New<MethodInfo>(methods[0]);
     if (methods.empty()) continue;
     rt::LogError(rt::Format("GetMethod {0}, {1}", o, name));
@@ -110,7 +121,7 @@ rt::Ref<MethodInfo> AccessExtensions::GetMethod(const rt::Box& o, const std::str
 }
 
 rt::Box AccessExtensions::Invoke(const rt::Box& o, const std::string& methodName, Values args) {
-  const std::vector<Found> methods = FindOwn(ClassOf(o, methodName), methodName);
+  const std::vector<Found> methods = FindOwn(ClassOf(o, methodName), methodName, &IsMethod);
   if (methods.empty()) return {};
   const auto fitting =
       std::ranges::find_if(methods, [&](const Found& method) { return method->parameterCount == args.size(); });
@@ -129,13 +140,13 @@ void AccessExtensions::SetFieldValue(const rt::Box& o, const std::string& name, 
 
 rt::Box AccessExtensions::GetPropertyValue(const rt::Box& o, const std::string& name) {
   const rt::Type& type = ClassOf(o, name);
-  if (const Found found = type.FindMember(name, rt::MemberKind::Property)) return found->Get(SelfFor(o, found));
+  if (const Found found = FindProperty(type, name)) return found->Get(SelfFor(o, found));
   return Reflection::GetPropertyValue(Reflection::Reflection(type), name);
 }
 
 void AccessExtensions::SetPropertyValue(const rt::Box& o, const std::string& name, const rt::Box& value) {
   const rt::Type& type = ClassOf(o, name);
-  if (const Found found = type.FindMember(name, rt::MemberKind::Property))
+  if (const Found found = FindProperty(type, name))
     found->Set(SelfFor(o, found), Fit(value, found->GetType()));
   else
     Reflection::SetPropertyValue(Reflection::Reflection(type), name, value);
