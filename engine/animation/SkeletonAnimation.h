@@ -40,6 +40,7 @@ class SkeletonAnimation : public Behaviour {
 
  protected:
   void OnFrame() override;
+  void OnDestroyed() override { completed.Clear(); }  // its listeners may hold this
 
  private:
   void Advance(const Ref<SkeletonTrackEntry>& entry, double seconds);

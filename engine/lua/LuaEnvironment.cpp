@@ -75,6 +75,12 @@ std::vector<std::string> LuaEnvironment::Dispose() {
   const Ref<LuaEnvironment> self(this);
   for (const auto& ending : std::exchange(_state->endings, {})) Guarded([&] { ending.call(); });
   std::vector<std::string> held = GetHeldFunctions();
+  // Some are only held by what the scripts have dropped, such as a tween that is over.
+  for (size_t before = 0; held.size() != before;) {
+    before = held.size();
+    CollectGarbage();
+    held = GetHeldFunctions();
+  }
   _state->Dispose();
   if (held.empty()) return held;
   const std::string text =
@@ -168,8 +174,8 @@ Box LuaFunction::Call(std::span<Box> arguments, const Type* result) {
   if (!result || lua_isnil(L, -1)) return {};
   LuaArguments value;
   if (!state->Read(L, -1, *result, value.GetNext()))
-    throw InvalidCastException("a script's function gave a " + std::string(luaL_typename(L, -1)) + ", not a " +
-                               TypeText(*result));
+    throw InvalidCastException("the function at " + state->GetOrigin(_handle) + " gave a " + luaL_typename(L, -1) +
+                               ", not a " + TypeText(*result));
   value.Take();
   return std::move(value.Get()[0]);
 }

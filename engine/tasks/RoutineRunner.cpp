@@ -83,7 +83,7 @@ void RunningRoutine::WaitFor(Box wait) {
   } else if (Is<WaitForPhysicsStep>(object)) {
     point = LoopPoint::PhysicsStep;
     _frame = 0;
-  } else if (Is<AsyncOperation>(object) || Is<RunningRoutine>(object)) {
+  } else if (Is<AsyncOperation>(object) || Is<RunningRoutine>(object) || Is<detail::TaskState>(object)) {
     _operation = object;
     _frame = 0;
   }
@@ -95,6 +95,7 @@ void RunningRoutine::WaitFor(Box wait) {
 bool RunningRoutine::IsWaitOver() const {
   if (auto* operation = Cast<AsyncOperation>(_operation).Get()) return operation->IsDone();
   if (auto* routine = Cast<RunningRoutine>(_operation).Get()) return routine->IsDone();
+  if (auto* task = Cast<detail::TaskState>(_operation).Get()) return task->IsCompleted();
   return Time::GetFrameCount() >= _frame && Time::GetTime() >= _due - Time::kTolerance;
 }
 

@@ -66,8 +66,7 @@ GameShelf::GameShelf(std::string built, std::string phone, std::string language,
 }
 
 std::string GameShelf::GetFolder(const std::string& id) const {
-  const auto place = _places.find(id);
-  return place == _places.end() ? rt::Path::Combine(_phone, id) : place->second;
+  return rt::Path::Combine(_phone, id);
 }
 
 bool GameShelf::IsGame2D(const std::string& built, const std::string& id) {

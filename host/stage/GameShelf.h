@@ -31,8 +31,6 @@ class GameShelf {
 
   // Has the host app itself install a 2D game from the server, if it is not on the phone.
   rt::Task<> Fetch(std::string id) const;
-  // Takes a game to lie in this folder, where the 2D layer has installed it.
-  void Place(const std::string& id, std::string folder) { _places[id] = std::move(folder); }
 
   // 2D games are written in Lua: they have no code of their own, and the server has a list for them alone.
   bool IsGame2D(const std::string& id) const { return IsGame2D(_built, id); }
@@ -65,7 +63,6 @@ class GameShelf {
   const rt::Ref<App::Main::BundleSubAppResponseData> _offers = rt::New<App::Main::BundleSubAppResponseData>();
   std::map<std::string, Offered> _offers2D;
   Kestrum::App::BundleSubAppResponseData _list2D;
-  std::map<std::string, std::string> _places;
 };
 
 }  // namespace host

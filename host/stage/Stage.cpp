@@ -137,8 +137,6 @@ Stage::Stage(Options options)
   _host->AnswerWith("game/openGame", [this](const std::string& arguments) {
     const std::string wish = rt::ScriptedHost::ReadArgument(arguments, "params");
     const std::string id = rt::ScriptedHost::ReadArgument(wish, "ident");
-    const std::string folder = rt::ScriptedHost::ReadArgument(wish, "subpkgPath");
-    if (!folder.empty()) _games->Place(id, folder);
     if (HasGame(id)) Post([this, id] { OpenGame(id); });
     return std::nullopt;
   });
@@ -192,6 +190,7 @@ std::string Stage::WriteLoadMessage(const std::string& id) const {
   data.subpkgPath = _games->GetFolder(id);
   if (_games->IsGame2D(id)) {
     data.packType = Kestrum::Zaziv::WorldGameData::PACK_2D;
+    data.gameDataPath = GetInstalledGames();  // where it finds the other games, and installs more
     data.packageType = "1";
     data.endReward = "1";
     if (_options.cheats) data.params = R"({"CheatEnabled":true})";

@@ -78,6 +78,7 @@ class Visit2DTest : public testing::Test {
                              {"packType", std::string(game == "isle" ? "2" : "3")},
                              {"packageType", std::string("1")},
                              {"language", language},
+                             {"gameDataPath", gameDataPath},
                              {"subpkgPath", GetPath(game)}});
   }
   void Load(const std::string& game, const std::string& language = "en") {
@@ -110,6 +111,7 @@ class Visit2DTest : public testing::Test {
   rt::TestLoop loop;
   rt::LogCapture log;
   host::Stage stage{{.modules = kModules}};
+  std::string gameDataPath;  // the folder of all games, where the host gives it
 };
 
 TEST_F(Visit2DTest, AGameRunsFromTheLoadMessageToItsExit) {
@@ -201,7 +203,7 @@ TEST(Stage2DTest, AGameHasAnotherDownloadedAndTheHostOpensItThere) {
       downloads:DownloadVertify('barn', false))",
                                           "test");
   EXPECT_TRUE(runUntilScene("Night"));
-  EXPECT_EQ(Kestrum::App::Info::GamePath, stage.GetStorage() + "/files/E2dApp/barn");
+  EXPECT_EQ(Kestrum::App::Info::GamePath, rt::Path::Combine(stage.GetInstalledGames(), "barn"));
   stage.ExitGame();
   EXPECT_TRUE(loop.RunUntil([&] { return stage.HasExited(); }));
   EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines{});
@@ -336,6 +338,20 @@ TEST_F(Visit2DTest, AScriptGoesToAModuleThatItsGameHasListed) {
       "rt.Time.TimeScale = 0 Kestrum.Modules.SubAppSys.SubAppInfo.LoadModuleReLuaEnvAsync('barn', '', false)", "test");
   EXPECT_TRUE(loop.RunUntil([] { return Scene() == "Night"; }));
   EXPECT_EQ(rt::Time::GetTimeScale(), 1);
+  Exit();
+  EXPECT_EQ(log.Lines(rt::LogType::Error), Lines{});
+}
+
+TEST_F(Visit2DTest, AScriptGoesToAnotherGameInTheHostsFolderAndComesBack) {
+  gameDataPath = rt::Path::GetDirectoryName(GetPath("garden"));
+  Enter("garden");
+  for (const char* way : {"LoadModuleAsync('%', '', {}, {})", "LoadModuleReLuaEnvAsync('%', '', true)"}) {
+    for (const auto& [game, scene] : {std::pair("barn", "Night"), {"garden", "Day"}}) {
+      LuaManager::GetInstance()->SafeDoString("Kestrum.Modules.SubAppSys.SubAppInfo." + rt::Replace(way, "%", game),
+                                              "test");
+      EXPECT_TRUE(loop.RunUntil([&] { return Scene() == scene && !Kestrum::App::Info::IsModuleSwich; })) << way;
+    }
+  }
   Exit();
   EXPECT_EQ(log.Lines(rt::LogType::Error), Lines{});
 }

@@ -1,5 +1,6 @@
 #include "engine/lua/internal/LuaState.h"
 
+#include "engine/core/EngineObject.h"
 #include "engine/core/text/Text.h"
 
 namespace rt {
@@ -56,11 +57,12 @@ std::string GivenText(lua_State* L, int index) {
   return std::string(static_cast<LuaValue*>(lua_touserdata(L, index))->parent->type.GetName());
 }
 
-// Throws for what is no longer there. `isForDestroyed` lets the engine's ended objects pass.
+// Throws for what is no longer there. `isForDestroyed` lets the engine's ended objects pass. What is none of those,
+// such as a scene, can still be asked what it was.
 void CheckAlive(const LuaValue& value, std::string_view member, bool isForDestroyed) {
   if (!value.self) throw ObjectDisposedException(std::string(member) + " of a value that was released");
-  const Object* object = value.object.GetObject();
-  if (object && object->IsDestroyed() && !isForDestroyed)
+  Object* object = value.object.GetObject();
+  if (object && object->IsDestroyed() && !isForDestroyed && Type::Cast(object, EngineObject::StaticType()))
     throw ObjectDisposedException(std::string(member) + " of a destroyed " + std::string(value.parent->type.GetName()));
 }
 
@@ -81,21 +83,26 @@ bool ReadArguments(lua_State* L, const LuaName::Call& call, int first, bool isSt
 }
 
 [[noreturn]] void ThrowArguments(lua_State* L, const LuaName& name, int first, int failed) {
+  const std::string called = name.name.empty() ? std::string(name.parent->type.GetName()) : name.name;
   if (name.calls.size() == 1) {
     const Type& wanted = *name.calls[0].parameters[failed];
-    throw ArgumentException("bad argument #" + std::to_string(failed + 1) + " to '" + name.name + "' (" +
+    throw ArgumentException("bad argument #" + std::to_string(failed + 1) + " to '" + called + "' (" +
                             TypeText(wanted) + " expected, got " + GivenText(L, first + failed) + ")");
   }
   std::string given;
   for (int i = first; i <= lua_gettop(L); ++i) given += (given.empty() ? "" : ", ") + GivenText(L, i);
-  throw ArgumentException("no form of '" + name.name + "' takes (" + given + ")");
+  throw ArgumentException("no form of '" + called + "' takes (" + given + ")");
 }
 
 const LuaName::Call& Choose(lua_State* L, const LuaName& name, int first, LuaArguments& arguments) {
   int failed = 0;
   if (name.calls.size() > 1) {
+    int given = lua_gettop(L) - first + 1;
+    while (given > 0 && lua_isnil(L, first + given - 1)) --given;
     for (bool isStrict : {true, false}) {
       for (const LuaName::Call& call : name.calls) {
+        // An argument that this form has no place for is meant for another one.
+        if (given > int(call.parameters.size())) continue;
         if (ReadArguments(L, call, first, isStrict, arguments, &failed)) return call;
         arguments.Clear();
       }
@@ -271,7 +278,7 @@ void* GetItem(lua_State* L, const LuaValue& list) {
   const lua_Integer index = lua_tointegerx(L, 2, &isWhole);
   if (!isWhole || index < 0 || size_t(index) >= size)
     throw IndexOutOfRangeException("item " + std::string(luaL_tolstring(L, 2, nullptr)) + " of a list of " +
-                                   std::to_string(size));
+                                   std::to_string(size) + ", whose first is 0");
   return ops.at(list.self, size_t(index));
 }
 
@@ -431,10 +438,23 @@ void AddMember(LuaClass& parent, const Member& member, const Type& owner, ptrdif
   name.calls.push_back(std::move(call));
 }
 
-// GetX() and SetX(value) stand for the property X where the class has no other X.
+// Returns the method SetX where it takes the value alone, else null.
+const LuaName* FindSetter(LuaClass& parent, const std::string& property) {
+  const LuaName& setter = FindOrAdd(parent, "Set" + property);
+  const bool takesOne = std::ranges::any_of(setter.calls, [](const auto& set) { return set.parameters.size() == 1; });
+  return takesOne ? &setter : nullptr;
+}
+
+// GetX() and SetX(value) stand for the property X where the class has no other X. SetX(value) also writes an x that can
+// only be read otherwise.
 void AddAccessors(LuaClass& parent) {
   for (size_t i = 0, count = parent.names.size(); i < count; ++i) {
     LuaName& getter = parent.names[i];
+    if (getter.value && getter.value->readOnly) {
+      std::string property = getter.name;
+      property[0] = char(std::toupper(property[0]));
+      getter.setter = FindSetter(parent, property);
+    }
     if (!getter.name.starts_with("Get") || getter.name.size() == 3) continue;
     const std::string property = getter.name.substr(3);
     for (const LuaName::Call& call : getter.calls) {
@@ -442,10 +462,7 @@ void AddAccessors(LuaClass& parent) {
       LuaName& name = FindOrAdd(parent, property);
       if (name.value || name.getter.member || !name.calls.empty()) break;
       name.getter = call;
-      const LuaName& setter = FindOrAdd(parent, "Set" + property);
-      const bool takesOne =
-          std::ranges::any_of(setter.calls, [](const auto& set) { return set.parameters.size() == 1; });
-      if (takesOne) name.setter = &setter;
+      name.setter = FindSetter(parent, property);
       break;
     }
   }

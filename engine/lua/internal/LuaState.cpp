@@ -63,6 +63,13 @@ void LuaState::DropReleased() {
   }
 }
 
+std::string LuaState::GetOrigin(const LuaHandle& function) {
+  lua_rawgeti(_lua, LUA_REGISTRYINDEX, function.GetPlace());
+  lua_Debug info;
+  lua_getinfo(_lua, ">S", &info);
+  return std::string(info.short_src) + ":" + std::to_string(info.linedefined);
+}
+
 std::vector<std::string> LuaState::GetHeldFunctions() {
   std::vector<std::string> places;
   if (_isDisposed) return places;
@@ -71,11 +78,7 @@ std::vector<std::string> LuaState::GetHeldFunctions() {
     Ref<Object> object = reference.Lock();
     if (object.IsNull() || &object.GetObject()->GetType() != &LuaFunction::StaticType()) continue;
     const LuaHandle& handle = static_cast<LuaFunction*>(object.GetObject())->_handle;
-    if (!handle.GetState()) continue;
-    lua_rawgeti(_lua, LUA_REGISTRYINDEX, handle.GetPlace());
-    lua_Debug info;
-    lua_getinfo(_lua, ">S", &info);
-    places.push_back(std::string(info.short_src) + ":" + std::to_string(info.linedefined));
+    if (handle.GetState()) places.push_back(GetOrigin(handle));
   }
   std::sort(places.begin(), places.end());
   return places;

@@ -122,6 +122,8 @@ class LuaState {
   void Release(int place, const void* identity);
   void DropReleased();
   std::vector<std::string> GetHeldFunctions();
+  // Where a function was written, as "Main.lua:12".
+  std::string GetOrigin(const LuaHandle& function);
 
   std::vector<LuaEnvironment::Loader> loaders;
   std::string warning;            // as far as it has come

@@ -1,5 +1,7 @@
 #include "engine/core/TypeRef.h"
 #include "engine/lua/internal/LuaState.h"
+#include "engine/math/Color.h"
+#include "engine/math/Vector.h"
 
 namespace rt {
 
@@ -173,8 +175,8 @@ static bool ReadWhole(lua_State* L, int index, const Type& type, Box* to, bool i
   return true;
 }
 
-// Whether the number combines several values of an enumeration of flags: one that has a value for each bit, and does not
-// just count its values.
+// Whether the number combines several values of an enumeration of flags: one that has a value for each bit, and does
+// not just count its values.
 static bool IsCombination(std::span<const EnumValue> values, int64_t number) {
   int64_t all = 0, bits = 0, least = 0, most = 0, count = 0;
   for (const EnumValue& value : values) {
@@ -187,9 +189,9 @@ static bool IsCombination(std::span<const EnumValue> values, int64_t number) {
   return number > 0 && (number & ~all) == 0 && least == 0 && bits == all && most > count;
 }
 
-static bool ReadEnum(lua_State* L, int index, const Type& type, Box* to) {
+static bool ReadEnum(lua_State* L, int index, const Type& type, Box* to, bool isStrict) {
   int isWhole = 0;
-  if (lua_type(L, index) != LUA_TNUMBER) return false;
+  if (lua_type(L, index) != LUA_TNUMBER || (isStrict && !lua_isinteger(L, index))) return false;
   const lua_Integer number = lua_tointegerx(L, index, &isWhole);
   const std::span<const EnumValue> values = type.GetValues();
   const bool isKnown = std::ranges::any_of(values, [&](const EnumValue& value) { return value.value == number; });
@@ -199,11 +201,36 @@ static bool ReadEnum(lua_State* L, int index, const Type& type, Box* to) {
   return true;
 }
 
+template <class Given, class Wanted>
+static bool Convert(const LuaValue& value, const Type& type, Box* to, Wanted (*convert)(Given)) {
+  if (&type != &TypeOf<Wanted>() || &value.parent->type != &TypeOf<Given>()) return false;
+  ::new (to) Box(convert(*static_cast<const Given*>(value.self)));
+  return true;
+}
+
+// A point of the plane stands for one in space, a colour in floats for one in bytes, and the other way round.
+static bool ReadSimilar(const LuaValue& value, const Type& type, Box* to) {
+  return Convert(
+             value, type, to,
+             +[](Vector2 point) {
+               return Vector3{point.x, point.y, 0};
+             }) ||
+         Convert(
+             value, type, to,
+             +[](Vector3 point) {
+               return Vector2{point.x, point.y};
+             }) ||
+         Convert(
+             value, type, to, +[](Color color) { return color.To32(); }) ||
+         Convert(
+             value, type, to, +[](Color32 color) { return Color::From32(color); });
+}
+
 bool LuaState::Read(lua_State* L, int index, const Type& type, Box* to, bool isStrict) {
   const int given = lua_type(L, index);
   switch (type.GetKind()) {
     case Kind::Bool: {
-      if (given != LUA_TBOOLEAN) return false;
+      if (given != LUA_TBOOLEAN && (given != LUA_TNIL || isStrict)) return false;  // nil is false, as in conditions
       const bool value = lua_toboolean(L, index);
       ::new (to) Box(type, &value);
       return true;
@@ -238,7 +265,7 @@ bool LuaState::Read(lua_State* L, int index, const Type& type, Box* to, bool isS
       return true;
     }
     case Kind::Enum:
-      return ReadEnum(L, index, type, to);
+      return ReadEnum(L, index, type, to, isStrict);
     case Kind::String: {
       if (given == LUA_TNIL && !isStrict) {  // no text is an empty one
         ::new (to) Box(std::string());
@@ -297,7 +324,8 @@ bool LuaState::Read(lua_State* L, int index, const Type& type, Box* to, bool isS
     return true;
   }
   const LuaValue* value = LuaValue::At(L, index);
-  if (!value || !value->self || &value->parent->type != &type) return false;
+  if (!value || !value->self) return false;
+  if (&value->parent->type != &type) return !isStrict && ReadSimilar(*value, type, to);
   ::new (to) Box(type, value->self);
   return true;
 }
@@ -324,16 +352,22 @@ bool LuaState::ReadList(lua_State* L, int index, const Type& type, Box* to) {
     ::new (to) Box(type, value->self);
     return true;
   }
-  if (lua_type(L, index) != LUA_TTABLE) return false;
-  const size_t size = lua_rawlen(L, index);
+  // Another kind of list is read item by item, as a table is: points of the plane may stand where places are wanted.
+  const bool isList = value && value->self && value->parent->type.GetKind() == Kind::List;
+  if (!isList && lua_type(L, index) != LUA_TTABLE) return false;
+  const ContainerOps* given = isList ? &value->parent->type.GetContainer() : nullptr;
+  const size_t size = given ? given->size(value->self) : lua_rawlen(L, index);
   if (!ops.resize && size > ops.fixedSize) return false;
   const int table = lua_absindex(L, index);
   luaL_checkstack(L, 4, nullptr);
-  if (!HasItemsFor(L, table, size)) return false;
+  if (!given && !HasItemsFor(L, table, size)) return false;
   Box list = Box::Of(type);
   if (ops.resize) ops.resize(list.GetData(), size);
   for (size_t i = 0; i < size; ++i) {
-    lua_rawgeti(L, table, lua_Integer(i + 1));
+    if (given)
+      Push(L, given->element(), given->at(value->self, i));
+    else
+      lua_rawgeti(L, table, lua_Integer(i + 1));
     LuaArguments item;
     if (!Read(L, -1, ops.element(), item.GetNext())) return lua_pop(L, 1), false;
     item.Take();

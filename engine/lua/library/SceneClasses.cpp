@@ -8,6 +8,7 @@
 #include "engine/device/Device.h"
 #include "engine/device/Input.h"
 #include "engine/device/Screen.h"
+#include "engine/files/AppFolders.h"
 #include "engine/lua/LuaExport.h"
 #include "engine/math/Random.h"
 #include "engine/scene/Behaviour.h"
@@ -18,6 +19,8 @@
 
 namespace rt {
 namespace {
+
+using Flag = std::optional<bool>;  // false when it is left out
 
 const Type& Need(TypeRef type) {
   if (!type.Get()) throw ArgumentNullException("type");
@@ -42,28 +45,38 @@ RT_LUA(rt::SceneObject, RT_CONSTRUCTOR(std::string), RT_CONSTRUCTOR(), RT_GETTER
        RT_EXTENSION(GetComponent, [](Self& self, TypeRef type) { return self.GetComponent(Need(type)); }),
        RT_EXTENSION(GetComponents, [](Self& self, TypeRef type) { return self.GetComponents(Need(type)); }),
        RT_EXTENSION(GetComponentInChildren,
-                    [](Self& self, TypeRef type) { return self.GetComponentInChildren(Need(type)); }),
-       RT_EXTENSION(GetComponentInChildren,
-                    [](Self& self, TypeRef type, bool all) { return self.GetComponentInChildren(Need(type), all); }),
+                    [](Self& self, TypeRef type, Flag all) {
+                      return self.GetComponentInChildren(Need(type), all.value_or(false));
+                    }),
        RT_EXTENSION(GetComponentsInChildren,
-                    [](Self& self, TypeRef type) { return self.GetComponentsInChildren(Need(type)); }),
-       RT_EXTENSION(GetComponentsInChildren,
-                    [](Self& self, TypeRef type, bool all) { return self.GetComponentsInChildren(Need(type), all); }),
+                    [](Self& self, TypeRef type, Flag all) {
+                      return self.GetComponentsInChildren(Need(type), all.value_or(false));
+                    }),
        RT_EXTENSION(GetComponentInParent,
-                    [](Self& self, TypeRef type) { return self.GetComponentInParent(Need(type)); }),
+                    [](Self& self, TypeRef type, Flag all) {
+                      return self.GetComponentInParent(Need(type), all.value_or(false));
+                    }),
        RT_FUNCTION(Find, [](std::string nameOrPath) { return SceneObject::Find(nameOrPath); }),
        RT_FUNCTION(Copy, [](Ref<SceneObject> original) { return Copy(original); }),
-       RT_FUNCTION(Copy, [](Ref<SceneObject> original, Ref<Transform> parent) { return Copy(original, parent); }));
+       RT_FUNCTION(Copy, [](Ref<SceneObject> original, Ref<Transform> parent) { return Copy(original, parent); }),
+       RT_FUNCTION(Copy, [](Ref<SceneObject> original, Vector3 position, Quaternion rotation, Ref<Transform> parent) {
+         return Copy(original, position, rotation, parent);
+       }));
 RT_LUA(rt::Component, RT_GETTER(SceneObject).As("sceneObject"), RT_GETTER(Transform).As("transform"),
        RT_METHOD(IsActiveAndEnabled),
        RT_EXTENSION(GetComponent, [](Self& self, TypeRef type) { return ObjectOf(self)->GetComponent(Need(type)); }),
        RT_EXTENSION(GetComponents, [](Self& self, TypeRef type) { return ObjectOf(self)->GetComponents(Need(type)); }),
        RT_EXTENSION(GetComponentInChildren,
-                    [](Self& self, TypeRef type) { return ObjectOf(self)->GetComponentInChildren(Need(type)); }),
+                    [](Self& self, TypeRef type, Flag all) {
+                      return ObjectOf(self)->GetComponentInChildren(Need(type), all.value_or(false));
+                    }),
        RT_EXTENSION(GetComponentsInChildren,
-                    [](Self& self, TypeRef type) { return ObjectOf(self)->GetComponentsInChildren(Need(type)); }),
-       RT_EXTENSION(GetComponentInParent,
-                    [](Self& self, TypeRef type) { return ObjectOf(self)->GetComponentInParent(Need(type)); }));
+                    [](Self& self, TypeRef type, Flag all) {
+                      return ObjectOf(self)->GetComponentsInChildren(Need(type), all.value_or(false));
+                    }),
+       RT_EXTENSION(GetComponentInParent, [](Self& self, TypeRef type, Flag all) {
+         return ObjectOf(self)->GetComponentInParent(Need(type), all.value_or(false));
+       }));
 RT_LUA(rt::Behaviour,
        RT_EXTENSION(CallLater, [](Self& self, Action<> call, double delay) { self.CallLater(call, delay); }),
        RT_EXTENSION(CallRepeatedly, [](Self& self, Action<> call, double delay,
@@ -76,7 +89,9 @@ RT_LUA(rt::Transform, RT_METHOD(GetRoot), RT_METHOD(GetChild), RT_METHOD(GetChil
        RT_METHOD(InverseTransformPoint), RT_METHOD(TransformDirection), RT_METHOD(InverseTransformDirection),
        RT_METHOD(RotateAround), RT_METHOD(SetParent), RT_CALL(SetParent, Ref<Transform>), RT_CALL(Translate, Vector3),
        RT_CALL(Translate, Vector3, Space), RT_CALL(Rotate, Vector3), RT_CALL(Rotate, Vector3, Space),
-       RT_CALL(LookAt, Vector3), RT_EXTENSION(Find, [](Self& self, std::string path) { return self.Find(path); }));
+       RT_CALL(Rotate, Vector3, float), RT_CALL(Rotate, Vector3, float, Space), RT_CALL(LookAt, Vector3),
+       RT_CALL(LookAt, Ref<Transform>),
+       RT_EXTENSION(Find, [](Self& self, std::string path) { return self.Find(path); }));
 
 RT_LUA_ENUM(rt::LoadSceneMode);
 RT_LUA(rt::Scene, RT_METHOD(GetRootObjects));
@@ -90,13 +105,15 @@ RT_LUA_FUNCTIONS(
     RT_FUNCTION(LoadScene, [](std::string name, LoadSceneMode mode) { return Self::LoadScene(name, mode); }),
     RT_FUNCTION(LoadSceneAsync, [](std::string name) { return Self::LoadSceneAsync(name); }),
     RT_FUNCTION(LoadSceneAsync, [](std::string name, LoadSceneMode mode) { return Self::LoadSceneAsync(name, mode); }),
-    RT_FUNCTION(FindComponent, [](TypeRef type) { return Self::FindComponent(Need(type)); }),
-    RT_FUNCTION(FindComponents, [](TypeRef type) { return Self::FindComponents(Need(type)); }));
+    RT_FUNCTION(FindComponent,
+                [](TypeRef type, Flag all) { return Self::FindComponent(Need(type), all.value_or(false)); }),
+    RT_FUNCTION(FindComponents,
+                [](TypeRef type, Flag all) { return Self::FindComponents(Need(type), all.value_or(false)); }));
 
 RT_LUA(rt::TextAsset, RT_GETTER(Text).As("text"), RT_GETTER(Bytes).As("bytes"));
 RT_LUA_ENUM(rt::AssetStatus);
 RT_LUA(rt::AssetHandle);
-RT_LUA(rt::SceneHandle);
+RT_LUA(rt::SceneHandle, RT_GETTER(Scene), RT_METHOD(Activate), RT_METHOD(Unload));
 RT_LUA(rt::AssetList);
 RT_LUA_ENUM(rt::MergeMode);
 RT_LUA_FUNCTIONS(rt::Resources,
@@ -129,6 +146,9 @@ RT_LUA_FUNCTIONS(rt::Screen, RT_FUNCTION(GetWidth, [] { return Self::Get().width
                  RT_FUNCTION(GetSafeArea, [] { return Self::Get().GetSafeArea(); }));
 RT_LUA_ENUM(rt::SystemLanguage);
 RT_LUA_ENUM(rt::Platform);
+// Where scripts may write.
+RT_LUA_FUNCTIONS(rt::AppFolders, RT_FUNCTION(GetPersistentData, &Self::GetPersistentData),
+                 RT_FUNCTION(GetTemporaryCache, &Self::GetTemporaryCache));
 RT_LUA_FUNCTIONS(rt::Application, RT_FUNCTION(GetPlatform, [] { return Self::Get().platform; }),
                  RT_FUNCTION(GetVersion, [] { return Self::Get().version; }), RT_LUA_STATIC_EVENT(onPause),
                  RT_LUA_STATIC_EVENT(onFocus));

@@ -1,14 +1,19 @@
 // What games show, play and move: pictures, user interface, sound, animation, 2D physics and tweens, as scripts see
 // them.
 #include "engine/animation/Animator.h"
+#include "engine/animation/SkeletonAnimation.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/graphics/RenderTexture.h"
+#include "engine/graphics/SpriteAtlas.h"
 #include "engine/lua/LuaExport.h"
-#include "engine/physics/Collider2D.h"
-#include "engine/physics/RigidBody2D.h"
+#include "engine/physics/Collision2D.h"
+#include "engine/physics/SpringJoint2D.h"
 #include "engine/render/Camera.h"
+#include "engine/render/LineRenderer.h"
+#include "engine/render/ParticleSystem.h"
 #include "engine/render/SpriteRenderer.h"
 #include "engine/render/TextMesh.h"
+#include "engine/render/TrailRenderer.h"
 #include "engine/tween/Tweens.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Canvas.h"
@@ -18,6 +23,7 @@
 #include "engine/ui/Text.h"
 #include "engine/ui/UIImage.h"
 #include "engine/ui/events/EventData.h"
+#include "engine/ui/events/GraphicRaycaster.h"
 
 namespace rt {
 // ---- Pictures
@@ -26,7 +32,8 @@ RT_LUA_ENUM(rt::FilterMode);
 RT_LUA_ENUM(rt::WrapMode);
 RT_LUA_ENUM(rt::TextureFormat);
 RT_LUA_ENUM(rt::SpriteMeshType);
-RT_LUA(rt::Texture);
+RT_LUA(rt::Texture, RT_GETTER(Width).As("width"), RT_GETTER(Height).As("height"),
+       RT_PROPERTY(FilterMode).As("filterMode"), RT_PROPERTY(WrapMode).As("wrapMode"));
 RT_LUA(rt::Texture2D, RT_EXTENSION(GetPixel, [](Self& self, int x, int y) { return self.GetPixel(x, y); }),
        RT_FUNCTION(FromBytes, [](std::vector<uint8_t> bytes) -> Ref<Texture2D> {
          const auto texture = New<Texture2D>(1, 1);
@@ -34,10 +41,13 @@ RT_LUA(rt::Texture2D, RT_EXTENSION(GetPixel, [](Self& self, int x, int y) { retu
        }));
 RT_LUA(rt::RenderTexture);
 RT_LUA(rt::Sprite, RT_GETTER(Texture).As("texture"), RT_GETTER(Rect).As("rect"), RT_GETTER(Bounds).As("bounds"),
-       RT_FUNCTION(Create, [](Ref<Texture2D> texture) -> Ref<Sprite> {
-         if (!texture) throw ArgumentNullException("texture");
-         return New<Sprite>(texture, Rect(), Vector2{0.5f, 0.5f});
-       }));
+       RT_FUNCTION(Create,
+                   [](Ref<Texture2D> texture, std::optional<Rect> rect, std::optional<Vector2> pivot,
+                      std::optional<float> pixelsPerUnit) -> Ref<Sprite> {
+                     if (!texture) throw ArgumentNullException("texture");
+                     return New<Sprite>(texture, rect.value_or(Rect()), pivot.value_or(Vector2{0.5f, 0.5f}),
+                                        pixelsPerUnit.value_or(100));
+                   }));
 RT_LUA(rt::Material, RT_EXTENSION(GetFloat, [](Self& self, std::string name) { return self.GetFloat(name); }),
        RT_EXTENSION(SetFloat, [](Self& self, std::string name, float value) { self.SetFloat(name, value); }),
        RT_EXTENSION(GetColor, [](Self& self, std::string name) { return self.GetColor(PropertyId(name)); }),
@@ -45,10 +55,16 @@ RT_LUA(rt::Material, RT_EXTENSION(GetFloat, [](Self& self, std::string name) { r
        RT_EXTENSION(SetTexture,
                     [](Self& self, std::string name, Ref<Texture> value) { self.SetTexture(name, value); }));
 RT_LUA(rt::Renderer, RT_PROPERTY(SortingOrder).As("sortingOrder"), RT_PROPERTY(SortingLayerID).As("sortingLayerID"),
-       RT_GETTER(Bounds).As("bounds"), RT_EXTENSION(GetMaterial, [](Self& self) { return self.GetMaterial(); }),
+       RT_GETTER(Bounds).As("bounds"), RT_PROPERTY(Material).As("material"), RT_METHOD(GetMaterial),
        RT_METHOD(SetMaterial));
 RT_LUA(rt::SpriteRenderer);
+RT_LUA(rt::SpriteAtlas);
+RT_LUA(rt::LineRenderer);
+RT_LUA(rt::TrailRenderer);
 RT_LUA(rt::TextMesh);
+RT_LUA(rt::ParticleSystem, RT_CALL(Play), RT_CALL(Play, bool), RT_CALL(Pause), RT_CALL(Pause, bool), RT_CALL(Stop),
+       RT_CALL(Stop, bool), RT_CALL(Clear), RT_CALL(Clear, bool), RT_METHOD(Emit), RT_METHOD(IsPlaying),
+       RT_CALL(IsAlive));
 RT_LUA_ENUM(rt::CameraClear);
 RT_LUA_ENUM(rt::CameraKind);
 RT_LUA_ENUM(rt::OpaqueSort);
@@ -60,6 +76,7 @@ RT_LUA(rt::Camera, RT_METHOD(GetMain), RT_CALL(WorldToScreenPoint, Vector3), RT_
 RT_LUA(rt::RectTransform, RT_METHOD(SetAnchors), RT_GETTER(Size).As("size"));
 RT_LUA_ENUM(rt::CanvasMode);
 RT_LUA(rt::Canvas);
+RT_LUA(rt::GraphicRaycaster);
 RT_LUA(rt::CanvasGroup);
 RT_LUA(rt::Graphic);
 RT_LUA_ENUM(rt::TextAnchor);
@@ -87,19 +104,38 @@ RT_LUA(rt::AudioClip, RT_GETTER(Length).As("length"));
 RT_LUA_ENUM(rt::AudioRolloffMode);
 RT_LUA(rt::AudioSource, RT_CALL(PlayOneShot, Ref<AudioClip>));
 RT_LUA_ENUM(rt::AnimatorCullingMode);
-RT_LUA(rt::Animator, RT_EXTENSION(Play, [](Self& self, std::string state) { self.Play(state); }),
-       RT_EXTENSION(CrossFade, [](Self& self, std::string state, float share) { self.CrossFade(state, share); }),
+RT_LUA(rt::Animator,
+       RT_EXTENSION(Play,
+                    [](Self& self, std::string state, std::optional<int> layer, std::optional<float> normalizedTime) {
+                      self.Play(state, layer.value_or(-1), normalizedTime.value_or(0));
+                    }),
+       RT_EXTENSION(CrossFade,
+                    [](Self& self, std::string state, float share, std::optional<int> layer,
+                       std::optional<float> normalizedTime) {
+                      self.CrossFade(state, share, layer.value_or(-1), normalizedTime.value_or(0));
+                    }),
        RT_EXTENSION(GetFloat, [](Self& self, std::string name) { return self.GetFloat(name); }),
        RT_EXTENSION(SetFloat, [](Self& self, std::string name, float value) { self.SetFloat(name, value); }),
        RT_EXTENSION(GetInteger, [](Self& self, std::string name) { return self.GetInteger(name); }),
        RT_EXTENSION(SetInteger, [](Self& self, std::string name, int value) { self.SetInteger(name, value); }),
        RT_EXTENSION(GetBool, [](Self& self, std::string name) { return self.GetBool(name); }),
        RT_EXTENSION(SetBool, [](Self& self, std::string name, bool value) { self.SetBool(name, value); }),
-       RT_EXTENSION(SetTrigger, [](Self& self, std::string name) { self.SetTrigger(name); }));
-RT_LUA(rt::Collider2D);
+       RT_EXTENSION(SetTrigger, [](Self& self, std::string name) { self.SetTrigger(name); }),
+       RT_EXTENSION(ResetTrigger, [](Self& self, std::string name) { self.ResetTrigger(name); }));
+RT_LUA(rt::SkeletonTrackEntry);
+RT_LUA(rt::SkeletonAnimation,
+       RT_EXTENSION(SetAnimation,
+                    [](Self& self, int track, std::string name, std::optional<bool> loop) {
+                      return self.SetAnimation(track, name, loop.value_or(false));
+                    }),
+       RT_METHOD(ClearTrack), RT_METHOD(GetTrackCount), RT_METHOD(GetCurrent), RT_LUA_EVENT(completed));
+RT_LUA(rt::Collider2D, RT_METHOD(Contains));
 RT_LUA(rt::BoxCollider2D);
 RT_LUA(rt::CircleCollider2D);
 RT_LUA(rt::PolygonCollider2D);
+RT_LUA(rt::EdgeCollider2D);
+RT_LUA(rt::SpringJoint2D);
+RT_LUA(rt::Collision2D);
 RT_LUA_ENUM(rt::BodyKind2D);
 RT_LUA_ENUM(rt::Constraints2D);
 RT_LUA(rt::RigidBody2D, RT_FIELD(velocity), RT_FIELD(angularVelocity));
@@ -129,12 +165,13 @@ class TweenId : public Object {
 }  // namespace
 
 #define SETTING(Name, Type) RT_EXTENSION(Name, [](Self& self, Type value) { return Ref<Tween>(self.Name(value)); })
+#define SWITCH(Name) SETTING(Name, bool), RT_EXTENSION(Name, [](Self& self) { return Ref<Tween>(self.Name()); })
 RT_LUA_ENUM(rt::Ease);
 RT_LUA_ENUM(rt::LoopType);
 RT_LUA_ENUM(rt::RotateMode);
 RT_LUA_ENUM(rt::PathType);
-RT_LUA(rt::Tween, SETTING(SetEase, Ease), SETTING(SetDelay, float), SETTING(SetLoops, int), SETTING(SetUnscaled, bool),
-       SETTING(SetTarget, Ref<Object>), SETTING(SetLink, Ref<SceneObject>), SETTING(SetRelative, bool),
+RT_LUA(rt::Tween, SETTING(SetEase, Ease), SETTING(SetDelay, float), SETTING(SetLoops, int), SWITCH(SetUnscaled),
+       SETTING(SetTarget, Ref<Object>), SETTING(SetLink, Ref<SceneObject>), SWITCH(SetRelative),
        SETTING(OnComplete, Action<>),
        RT_EXTENSION(SetId, [](Self& self, Box id) { return Ref<Tween>(self.SetTarget(TweenId::Of(id))); }),
        RT_EXTENSION(SetLoops,
@@ -142,6 +179,7 @@ RT_LUA(rt::Tween, SETTING(SetEase, Ease), SETTING(SetDelay, float), SETTING(SetL
        RT_LUA_EVENT(onComplete), RT_LUA_EVENT(onKill), RT_METHOD(IsActive), RT_METHOD(IsPaused), RT_METHOD(GetDuration),
        RT_METHOD(GetElapsed), RT_METHOD(Pause), RT_METHOD(Play), RT_METHOD(GoTo), RT_METHOD(Complete), RT_METHOD(Kill),
        RT_EXTENSION(Kill, [](Self& self) { self.Kill(); }));
+#undef SWITCH
 #undef SETTING
 #define STEP(Name, Type) RT_EXTENSION(Name, [](Self& self, Type value) { return Ref<TweenSequence>(self.Name(value)); })
 RT_LUA(rt::TweenSequence, STEP(Append, Ref<Tween>), STEP(Join, Ref<Tween>), STEP(AppendInterval, float),
@@ -152,56 +190,101 @@ RT_LUA(rt::TweenSequence, STEP(Append, Ref<Tween>), STEP(Join, Ref<Tween>), STEP
 
 namespace {
 
-void NeedBoth(bool get, bool set) {
-  if (!get || !set) throw ArgumentNullException("get or set");
+// A value of a script that a tween moves. At its end the tween lets go of the script's functions, which often hold it.
+template <class T>
+class ScriptValue {
+ public:
+  ScriptValue(Delegate<T()> get, Delegate<void(T)> set) : _functions(new Functions{std::move(get), std::move(set)}) {
+    if (!_functions->get || !_functions->set) throw ArgumentNullException("get or set");
+  }
+  T Get() const { return _functions->get ? _functions->get() : T(); }
+  void Set(T value) const {
+    if (_functions->set) _functions->set(std::move(value));
+  }
+  Delegate<T()> Getter() const {
+    return {[value = *this] { return value.Get(); }};
+  }
+  Delegate<void(T)> Setter() const {
+    return {[value = *this](T to) { value.Set(std::move(to)); }};
+  }
+  Ref<Tween> MovedBy(Ref<Tween> tween) const {
+    tween->onKill.Add([functions = _functions] { *functions = {}; });
+    return tween;
+  }
+
+ private:
+  struct Functions {
+    Delegate<T()> get;
+    Delegate<void(T)> set;
+  };
+  std::shared_ptr<Functions> _functions;
+};
+
+template <class T>
+Ref<Tween> TweenTo(Delegate<T()> get, Delegate<void(T)> set, T end, float duration) {
+  const ScriptValue<T> value(std::move(get), std::move(set));
+  return value.MovedBy(Tweens::To<T>(value.Getter(), value.Setter(), end, duration));
 }
 
 Ref<Tween> ToRect(Delegate<Rect()> get, Delegate<void(Rect)> set, Rect end, float duration) {
-  NeedBoth(bool(get), bool(set));
+  const ScriptValue<Rect> value(std::move(get), std::move(set));
   auto numbers = [](Rect rect) { return Vector4{rect.x, rect.y, rect.width, rect.height}; };
-  return Tweens::To<Vector4>([=] { return numbers(get()); },
-                             [=](Vector4 v) {
-                               set({v.x, v.y, v.z, v.w});
-                             },
-                             numbers(end), duration);
+  return value.MovedBy(Tweens::To<Vector4>([=] { return numbers(value.Get()); },
+                                           [=](Vector4 v) {
+                                             value.Set({v.x, v.y, v.z, v.w});
+                                           },
+                                           numbers(end), duration));
 }
 
 // Turns by the shortest way.
 Ref<Tween> ToQuaternion(Delegate<Quaternion()> get, Delegate<void(Quaternion)> set, Quaternion end, float duration) {
-  NeedBoth(bool(get), bool(set));
+  const ScriptValue<Quaternion> value(std::move(get), std::move(set));
   auto start = std::make_shared<Quaternion>();
-  auto begin = [=] { return *start = get(), 0.f; };
-  return Tweens::To<float>(
-      begin, [=](float t) { set(SlerpUnclamped(*start, end, t)); }, 1.f, duration);
+  auto begin = [=] { return *start = value.Get(), 0.f; };
+  return value.MovedBy(Tweens::To<float>(
+      begin, [=](float t) { value.Set(SlerpUnclamped(*start, end, t)); }, 1.f, duration));
 }
 
 Ref<Tween> TweenPath(Delegate<Vector3()> get, Delegate<void(Vector3)> set, std::vector<Vector3> waypoints,
-                     float duration, PathType type) {
-  NeedBoth(bool(get), bool(set));
-  return Tweens::Path(get, set, std::move(waypoints), duration, type);
+                     float duration, std::optional<PathType> type) {
+  const ScriptValue<Vector3> value(std::move(get), std::move(set));
+  return value.MovedBy(
+      Tweens::Path(value.Getter(), value.Setter(), std::move(waypoints), duration, type.value_or(PathType::Linear)));
 }
 
-Ref<Tween> TweenText(Delegate<std::string()> get, Delegate<void(std::string)> set, std::string end, float duration) {
-  NeedBoth(bool(get), bool(set));
-  return Tweens::Text(get, set, std::move(end), duration);
+Ref<Tween> TweenText(Delegate<std::string()> get, Delegate<void(std::string)> set, std::string end, float duration,
+                     std::optional<bool> isRich) {
+  const ScriptValue<std::string> value(std::move(get), std::move(set));
+  return value.MovedBy(Tweens::Text(value.Getter(), value.Setter(), std::move(end), duration, isRich.value_or(true)));
 }
 
-Ref<Tween> TweenRotation(Ref<Transform> target, Vector3 degrees, float duration, RotateMode mode, Space space) {
+Ref<Tween> TweenRotation(Ref<Transform> target, Vector3 degrees, float duration, std::optional<RotateMode> mode,
+                         std::optional<Space> space) {
   if (!target) throw ArgumentNullException("target");
-  return Tweens::Rotate(target, degrees, duration, mode, space);
+  return Tweens::Rotate(target, degrees, duration, mode.value_or(RotateMode::Shortest), space.value_or(Space::World));
 }
 
-Ref<Tween> ShakeValue(Delegate<Vector3()> get, Delegate<void(Vector3)> set, float duration, Vector3 strength,
-                      int vibrato, float randomness) {
-  NeedBoth(bool(get), bool(set));
-  return Tweens::Shake(get, set, duration, {.strength = strength, .vibrato = vibrato, .randomness = randomness});
+ShakeSettings MakeShake(std::optional<Vector3> strength, std::optional<int> vibrato, std::optional<float> randomness) {
+  ShakeSettings settings;
+  settings.strength = strength.value_or(settings.strength);
+  settings.vibrato = vibrato.value_or(settings.vibrato);
+  settings.randomness = randomness.value_or(settings.randomness);
+  return settings;
+}
+
+Ref<Tween> ShakeValue(Delegate<Vector3()> get, Delegate<void(Vector3)> set, float duration,
+                      std::optional<Vector3> strength, std::optional<int> vibrato, std::optional<float> randomness) {
+  const ScriptValue<Vector3> value(std::move(get), std::move(set));
+  return value.MovedBy(
+      Tweens::Shake(value.Getter(), value.Setter(), duration, MakeShake(strength, vibrato, randomness)));
 }
 
 using Shake = Ref<Tween> (*)(const Ref<Transform>&, float, ShakeSettings);
 template <Shake Start>
-Ref<Tween> ShakeBy(Ref<Transform> target, float duration, Vector3 strength, int vibrato, float randomness) {
+Ref<Tween> ShakeBy(Ref<Transform> target, float duration, std::optional<Vector3> strength, std::optional<int> vibrato,
+                   std::optional<float> randomness) {
   if (!target) throw ArgumentNullException("target");
-  return Start(target, duration, {.strength = strength, .vibrato = vibrato, .randomness = randomness});
+  return Start(target, duration, MakeShake(strength, vibrato, randomness));
 }
 
 }  // namespace
@@ -212,35 +295,27 @@ Ref<Tween> ShakeBy(Ref<Transform> target, float duration, Vector3 strength, int 
     if (!target) throw ArgumentNullException("target");                \
     return Self::Name(target, end, duration);                          \
   })
-#define TWEEN_TO(Type)                                                                           \
-  RT_FUNCTION(To, [](Delegate<Type()> get, Delegate<void(Type)> set, Type end, float duration) { \
-    NeedBoth(bool(get), bool(set));                                                              \
-    return Self::To<Type>(get, set, end, duration);                                              \
-  })
-RT_LUA_FUNCTIONS(rt::Tweens, TWEEN_TO(double), TWEEN_TO(Vector2), TWEEN_TO(Vector3), TWEEN_TO(Vector4), TWEEN_TO(Color),
-                 RT_FUNCTION(To, &ToRect), RT_FUNCTION(To, &ToQuaternion), RT_FUNCTION(Path, &TweenPath),
-                 RT_FUNCTION(Text, &TweenText), RT_FUNCTION(Rotate, &TweenRotation),
+RT_LUA_FUNCTIONS(rt::Tweens, RT_FUNCTION(To, &TweenTo<double>), RT_FUNCTION(To, &TweenTo<Vector2>),
+                 RT_FUNCTION(To, &TweenTo<Vector3>), RT_FUNCTION(To, &TweenTo<Vector4>),
+                 RT_FUNCTION(To, &TweenTo<Color>), RT_FUNCTION(To, &ToRect), RT_FUNCTION(To, &ToQuaternion),
+                 RT_FUNCTION(Path, &TweenPath), RT_FUNCTION(Text, &TweenText), RT_FUNCTION(Rotate, &TweenRotation),
                  RT_FUNCTION(Shake, &ShakeValue), RT_FUNCTION(ShakePosition, &ShakeBy<&Self::ShakePosition>),
                  RT_FUNCTION(ShakeRotation, &ShakeBy<&Self::ShakeRotation>), TWEEN(Move, Transform, Vector3),
                  TWEEN(LocalMove, Transform, Vector3), TWEEN(Scale, Transform, Vector3),
-                 TWEEN(Rotate, Transform, Vector3), TWEEN(AnchoredMove, RectTransform, Vector2),
-                 TWEEN(Fade, Graphic, float), TWEEN(Fade, CanvasGroup, float), TWEEN(Fade, SpriteRenderer, float),
-                 TWEEN(Tint, Graphic, Color), TWEEN(Tint, SpriteRenderer, Color),
+                 TWEEN(AnchoredMove, RectTransform, Vector2), TWEEN(Fade, Graphic, float),
+                 TWEEN(Fade, CanvasGroup, float), TWEEN(Fade, SpriteRenderer, float), TWEEN(Tint, Graphic, Color),
+                 TWEEN(Tint, SpriteRenderer, Color),
                  RT_FUNCTION(Jump,
-                             [](Ref<Transform> target, Vector3 end, float height, int jumps, float duration) {
+                             [](Ref<Transform> target, Vector3 end, float height, int jumps, float duration,
+                                std::optional<Space> space) {
                                if (!target) throw ArgumentNullException("target");
-                               return Self::Jump(target, end, height, jumps, duration);
-                             }),
-                 RT_FUNCTION(ShakePosition,
-                             [](Ref<Transform> target, float duration) {
-                               if (!target) throw ArgumentNullException("target");
-                               return Self::ShakePosition(target, duration);
+                               return Self::Jump(target, end, height, jumps, duration, space.value_or(Space::World));
                              }),
                  RT_FUNCTION(Sequence, &Self::Sequence),
                  RT_FUNCTION(DelayedCall,
-                             [](float seconds, Action<> call) {
+                             [](float seconds, Action<> call, std::optional<bool> unscaled) {
                                if (!call) throw ArgumentNullException("call");
-                               return Self::DelayedCall(seconds, call);
+                               return Self::DelayedCall(seconds, call, unscaled.value_or(true));
                              }),
                  RT_FUNCTION(KillId, [](Box id) { Self::Kill(TweenId::Of(id)); }),
                  RT_FUNCTION(IsTweening, &Self::IsTweening), RT_FUNCTION(Kill, &Self::Kill),

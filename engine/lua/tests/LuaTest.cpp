@@ -192,7 +192,7 @@ TEST_F(Lua, WhatAScriptGetsWrongIsAnErrorWithItsLine) {
       {"return gone.Stock", "ObjectDisposedException: Stock of a destroyed Toy"},
       {"toy:Ask(nil)", "NullReferenceException: Object reference not set to an instance of an object"},
       {"toy:Ask(function() return {} end)",
-       "InvalidCastException: a script's function gave a table, not a whole number"},
+       "InvalidCastException: the function at shop.lua:1 gave a table, not a whole number"},
       {"return rt.Vector3('x')", "ArgumentException: x takes a number, not a string"},
       {"getmetatable(toy).__gc(toy)", "attempt to index a boolean value"},
       {"shop.Size.Small = 2", "NotSupportedException: the values of an enumeration are fixed"},

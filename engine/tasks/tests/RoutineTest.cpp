@@ -96,6 +96,14 @@ TEST(Routine, WaitsForOthersAndForOperations) {
   };
   loop.Run(Awaiting::Run(load, last, &text));
   EXPECT_EQ(text, "000().!!..#");
+
+  const TaskSource<int> answer;
+  runner->Start(Yield(&text, answer.GetTask(), 1));
+  loop.Step();
+  EXPECT_TRUE(text.ends_with("0")) << text;
+  answer.SetResult(7);
+  loop.Step();
+  EXPECT_TRUE(text.ends_with("0.")) << text;
 }
 
 TEST(Routine, CanBeStoppedAndGoOn) {

@@ -249,7 +249,7 @@ void AppCore::BeforeCleanupScene(const std::string& sceneName) {
   if (core.facade) core.facade->BeforeCleanupScene(sceneName);
 }
 void AppCore::CleanupScene(const std::string& sceneName) {
-  RemoveUIManager(sceneName);
+  rt::Guarded([&] { RemoveUIManager(sceneName); });
   if (core.facade) core.facade->CleanupScene(sceneName);
 }
 

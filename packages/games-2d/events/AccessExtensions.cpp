@@ -8,7 +8,7 @@
 
 namespace Kestrum::Framework::ExtensionMethods {
 
-RT_CLASS(MethodInfo, RT_GETTER(Name), RT_METHOD(Invoke));
+RT_CLASS(MethodInfo, RT_GETTER(Name));
 
 namespace {
 

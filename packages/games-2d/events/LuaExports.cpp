@@ -17,7 +17,14 @@ using Kestrum::Framework::ExtensionMethods::TransformExtension;
 using Object = const rt::Ref<rt::Object>&;
 using Transform = const rt::Ref<rt::Transform>&;
 using Sprite = const rt::Ref<rt::Sprite>&;
-using Values = std::vector<rt::Box>;
+using Values = std::optional<std::vector<rt::Box>>;
+using Types = std::optional<AccessExtensions::Types>;
+
+// What takes no arguments needs no list of them.
+template <class T>
+std::vector<T> OrNone(const std::optional<std::vector<T>>& list) {
+  return list ? *list : std::vector<T>();
+}
 
 }  // namespace
 
@@ -90,12 +97,16 @@ RT_LUA_FUNCTIONS(Kestrum::Framework::ExtensionMethods::RectTransformExtension, O
 RT_LUA(rt::Sprite, OF_SPRITE(METHOD, METHOD_AS));
 RT_LUA_FUNCTIONS(Kestrum::Framework::ExtensionMethods::SpriteExtension, OF_SPRITE(FUNCTION, FUNCTION_AS));
 
-RT_LUA(Kestrum::Framework::ExtensionMethods::MethodInfo);
+RT_LUA(Kestrum::Framework::ExtensionMethods::MethodInfo,
+       RT_EXTENSION(Invoke, [](Self& self, rt::Box o, Values args) { return self.Invoke(o, OrNone(args)); }));
 RT_LUA_FUNCTIONS(Kestrum::Framework::ExtensionMethods::AccessExtensions,
-                 FUNCTION_AS(AccessExtensions, InvokeConstructor,
-                             rt::Box (*)(rt::TypeRef, const AccessExtensions::Types&, Values)),
+                 RT_FUNCTION(InvokeConstructor,
+                             [](rt::TypeRef type, Types paramTypes, Values paramValues) {
+                               return Self::InvokeConstructor(type, OrNone(paramTypes), OrNone(paramValues));
+                             }),
                  FUNCTION(AccessExtensions, GetMethod),
-                 FUNCTION_AS(AccessExtensions, Invoke, rt::Box (*)(const rt::Box&, const std::string&, Values)),
+                 RT_FUNCTION(Invoke, [](rt::Box o, std::string name,
+                                        Values args) { return Self::Invoke(o, name, OrNone(args)); }),
                  FUNCTION_AS(AccessExtensions, GetFieldValue, rt::Box (*)(const rt::Box&, const std::string&)),
                  FUNCTION(AccessExtensions, SetFieldValue),
                  FUNCTION_AS(AccessExtensions, GetPropertyValue, rt::Box (*)(const rt::Box&, const std::string&)),

@@ -23,7 +23,10 @@ std::unordered_map<rt::Box, rt::Ref<rt::LuaTable>, HashBox> dictionary;
 const rt::StateReset reset([] { std::exchange(dictionary, {}); });
 
 bool Matches(ILuaBehaviour& script, const Name& name) {
-  return !name || *name == rt::Path::GetFileNameWithoutExtension(script.GetLuaPath()) || *name == script.GetFileName();
+  if (!name || *name == rt::Path::GetFileNameWithoutExtension(script.GetLuaPath())) return true;
+  // Dots part the folders of a module's name.
+  const std::string file = script.GetFileName();
+  return *name == file || *name == file.substr(file.rfind('.') + 1);
 }
 
 Tables Select(const std::vector<rt::Ref<ILuaBehaviour>>& scripts, const Name& name, bool isFirstEnough) {
@@ -70,18 +73,18 @@ Tables SceneObjectExtension::GetLuaTables(const Object& obj, const Name& name) {
   return Select(obj->GetComponents<ILuaBehaviour>(), name, false);
 }
 rt::Ref<rt::LuaTable> SceneObjectExtension::GetLuaTableInChildren(const Object& obj, const Name& name,
-                                                                  bool includeInactive) {
-  return First(obj->GetComponentsInChildren<ILuaBehaviour>(includeInactive), name);
+                                                                  Flag includeInactive) {
+  return First(obj->GetComponentsInChildren<ILuaBehaviour>(includeInactive.value_or(false)), name);
 }
-Tables SceneObjectExtension::GetLuaTablesInChildren(const Object& obj, const Name& name, bool includeInactive) {
-  return Select(obj->GetComponentsInChildren<ILuaBehaviour>(includeInactive), name, false);
+Tables SceneObjectExtension::GetLuaTablesInChildren(const Object& obj, const Name& name, Flag includeInactive) {
+  return Select(obj->GetComponentsInChildren<ILuaBehaviour>(includeInactive.value_or(false)), name, false);
 }
 rt::Ref<rt::LuaTable> SceneObjectExtension::GetLuaTableInParent(const Object& obj, const Name& name,
-                                                                bool includeInactive) {
-  return First(FindInParent(obj, includeInactive), name);
+                                                                Flag includeInactive) {
+  return First(FindInParent(obj, includeInactive.value_or(false)), name);
 }
-Tables SceneObjectExtension::GetLuaTablesInParent(const Object& obj, const Name& name, bool includeInactive) {
-  return Select(FindInParent(obj, includeInactive), name, false);
+Tables SceneObjectExtension::GetLuaTablesInParent(const Object& obj, const Name& name, Flag includeInactive) {
+  return Select(FindInParent(obj, includeInactive.value_or(false)), name, false);
 }
 
 bool SceneObjectExtension::HasLuaData(const rt::Box& obj) { return dictionary.contains(obj); }

@@ -52,14 +52,16 @@ class SceneObjectExtension {
 #undef KESTRUM_RELAY_PAIR
 
   // These give the tables of the Lua scripts on the object, below it or above it: the first, or all. The name is that
-  // of the script without folder and ending; none stands for any script.
+  // of the script without folder and ending, or of its module; none stands for any script. Inactive objects are left
+  // out unless asked for.
   using Name = std::optional<std::string>;
+  using Flag = std::optional<bool>;  // scripts may leave it out
   static Table GetLuaTable(const Object& obj, const Name& name);
   static Tables GetLuaTables(const Object& obj, const Name& name);
-  static Table GetLuaTableInChildren(const Object& obj, const Name& name, bool includeInactive);
-  static Tables GetLuaTablesInChildren(const Object& obj, const Name& name, bool includeInactive);
-  static Table GetLuaTableInParent(const Object& obj, const Name& name, bool includeInactive);
-  static Tables GetLuaTablesInParent(const Object& obj, const Name& name, bool includeInactive);
+  static Table GetLuaTableInChildren(const Object& obj, const Name& name, Flag includeInactive = {});
+  static Tables GetLuaTablesInChildren(const Object& obj, const Name& name, Flag includeInactive = {});
+  static Table GetLuaTableInParent(const Object& obj, const Name& name, Flag includeInactive = {});
+  static Tables GetLuaTablesInParent(const Object& obj, const Name& name, Flag includeInactive = {});
 
   // The table of free data for an object, a text or a number. It is made on first use, and needs running scripts then.
   static Table GetLuaData(const rt::Box& obj);

@@ -108,7 +108,8 @@ void TransformExtension::DestroyChildren(const Transform& t) {
   for (const Transform& child : t->GetChildren()) rt::Destroy(child->GetSceneObject());
 }
 
-void TransformExtension::SetChildrenLayer(const Transform& t, const std::vector<Transform>& transforms, int layer) {
+void TransformExtension::SetChildrenLayer(const Transform& t, const std::optional<std::vector<Transform>>& transforms,
+                                          int layer) {
   for (const Transform& child : t->GetChildren()) {
     child->GetSceneObject()->SetLayer(layer);
     SetChildrenLayer(child, transforms, layer);

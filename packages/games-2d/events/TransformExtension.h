@@ -48,7 +48,7 @@ class TransformExtension {
   static bool EqualsInHierarchy(const Transform& t, const Transform& other);
   static void DestroyChildren(const Transform& t);
   // Puts all below the transform on the layer, and not itself. The second argument does nothing.
-  static void SetChildrenLayer(const Transform& t, const std::vector<Transform>& transforms, int layer);
+  static void SetChildrenLayer(const Transform& t, const std::optional<std::vector<Transform>>& transforms, int layer);
 
   // As those of SceneObjectExtension, without inactive objects.
   using Name = SceneObjectExtension::Name;

@@ -35,19 +35,22 @@ RT_CLASS(UIEventTrigger,
                   rt::IBeginDragHandler, rt::IDragHandler, rt::IEndDragHandler, rt::IDropHandler, rt::IScrollHandler,
                   rt::IUpdateSelectedHandler, rt::ISelectHandler, rt::IDeselectHandler, rt::IMoveHandler,
                   rt::ISubmitHandler, rt::ICancelHandler),
-         RT_FIELD(m_passEventType).Hidden().With(rt::Serialized), RT_FIELD(touchLock), RT_PROPERTY(PassType),
-         RT_METHOD(Get), RT_METHOD(OnPointerDown), RT_METHOD(OnPointerUp) KESTRUM_KINDS(DESCRIBE_KIND));
+         RT_FIELD(m_passEventType).Hidden().With(rt::Serialized), RT_FIELD(touchLock).With(rt::NotSerialized),
+         RT_PROPERTY(PassType), RT_METHOD(Get), RT_METHOD(OnPointerDown),
+         RT_METHOD(OnPointerUp) KESTRUM_KINDS(DESCRIBE_KIND));
 #undef DESCRIBE_KIND
 
 namespace {
 
-// From the front to the back.
-std::vector<rt::RaycastResult> FindUnderPointer() {
+// Returns what lies where the event happens, from the front to the back. Each finger has its place; all else happens at
+// the mouse.
+std::vector<rt::RaycastResult> FindUnderPointer(const rt::Ref<rt::BaseEventData>& data) {
   std::vector<rt::RaycastResult> hits;
   const rt::Ref<rt::EventSystem> system = rt::EventSystem::GetCurrent();
   if (!system) return hits;
   auto pointer = rt::New<rt::PointerEventData>(system);
-  pointer->position = rt::Input::GetMousePosition();
+  const auto cause = rt::Cast<rt::PointerEventData>(data);
+  pointer->position = cause ? cause->position : rt::Input::GetMousePosition();
   system->RaycastAll(pointer, hits);
   return hits;
 }
@@ -70,12 +73,21 @@ void UIEventTrigger::OnPointerUp(const Pointer& data) {
   Handle(onUp, data, &rt::IPointerUpHandler::OnPointerUp);
 }
 
+// The listeners may hold the trigger.
+void UIEventTrigger::OnDestroyed() {
+  onDown.Clear();
+  onUp.Clear();
+#define CLEAR_KIND(On, event, Data, Kind) event.Clear();
+  KESTRUM_KINDS(CLEAR_KIND)
+#undef CLEAR_KIND
+}
+
 rt::Ref<UIEventTrigger> UIEventTrigger::Get(const rt::Ref<rt::SceneObject>& go) {
   return go ? go->GetOrAddComponent<UIEventTrigger>() : nullptr;
 }
 
-rt::Ref<rt::SceneObject> UIEventTrigger::FindAtPoint() const {
-  for (const rt::RaycastResult& hit : FindUnderPointer()) {
+rt::Ref<rt::SceneObject> UIEventTrigger::FindAtPoint(const Base& data) const {
+  for (const rt::RaycastResult& hit : FindUnderPointer(data)) {
     if (hit.object == GetSceneObject()) continue;
     const auto trigger = hit.object->GetComponent<UIEventTrigger>();
     if (!trigger || trigger->m_passEventType != PassEventType::Point) return hit.object;
@@ -84,8 +96,8 @@ rt::Ref<rt::SceneObject> UIEventTrigger::FindAtPoint() const {
   return nullptr;
 }
 
-rt::Ref<rt::SceneObject> UIEventTrigger::FindBehind() const {
-  const std::vector<rt::RaycastResult> hits = FindUnderPointer();
+rt::Ref<rt::SceneObject> UIEventTrigger::FindBehind(const Base& data) const {
+  const std::vector<rt::RaycastResult> hits = FindUnderPointer(data);
   auto hit = std::ranges::find(hits, GetSceneObject(), &rt::RaycastResult::object);
   if (hit == hits.end()) return nullptr;
   hit = std::find_if(hit + 1, hits.end(), [&](const rt::RaycastResult& next) {

@@ -81,6 +81,7 @@ class UIEventTrigger : public rt::Component,
 
  protected:
   bool isOnTouch = false;  // A second press during the first is ignored.
+  void OnDestroyed() override;
 
   // These send the event on as the pass type says, or in one of its ways. The kind is the function that handles it.
   template <class H, class D>
@@ -94,7 +95,7 @@ class UIEventTrigger : public rt::Component,
   }
   template <class H, class D>
   void PassEventAtPoint(const rt::Ref<D>& data, void (H::*kind)(const rt::Ref<D>&)) {
-    rt::SendEvent(FindAtPoint(), kind, data);
+    rt::SendEvent(FindAtPoint(data), kind, data);
   }
   template <class H, class D>
   void PassEventHierarchy(const rt::Ref<D>& data, void (H::*kind)(const rt::Ref<D>&)) {
@@ -103,7 +104,7 @@ class UIEventTrigger : public rt::Component,
   }
   template <class H, class D>
   void PassEventAtPointOneByOne(const rt::Ref<D>& data, void (H::*kind)(const rt::Ref<D>&)) {
-    rt::SendEvent(FindBehind(), kind, data);
+    rt::SendEvent(FindBehind(data), kind, data);
   }
 
  private:
@@ -113,8 +114,8 @@ class UIEventTrigger : public rt::Component,
     event.Raise(GetSceneObject(), data);
     PassEvent(data, kind);
   }
-  rt::Ref<rt::SceneObject> FindAtPoint() const;
-  rt::Ref<rt::SceneObject> FindBehind() const;
+  rt::Ref<rt::SceneObject> FindAtPoint(const Base& data) const;
+  rt::Ref<rt::SceneObject> FindBehind(const Base& data) const;
 
   PassEventType m_passEventType = PassEventType::None;
   bool _isPassing = false;

@@ -25,8 +25,15 @@ static constexpr float kBannerWidthToHeight = 7.64f;
 
 static rt::Vector2 GetScreenSize() { return {float(rt::Screen::Get().width), float(rt::Screen::Get().height)}; }
 
-void AdMoveLimit::Init(bool ignoreCollider) {
-  if (GetSceneObject()->GetActiveInHierarchy()) StartRoutine(InitRectDelay(ignoreCollider));
+void AdMoveLimit::Init(std::optional<bool> ignoreCollider) {
+  if (!GetSceneObject()->GetActiveInHierarchy()) return;
+  _waiting = ignoreCollider.value_or(false);
+  StartRoutine(InitRectDelay(*_waiting));
+}
+
+// An object that was hidden before its physics step has lost its routine.
+void AdMoveLimit::OnEnabled() {
+  if (_waiting) StartRoutine(InitRectDelay(*_waiting));
 }
 
 rt::Routine AdMoveLimit::InitRectDelay(bool ignoreCollider) {
@@ -36,6 +43,7 @@ rt::Routine AdMoveLimit::InitRectDelay(bool ignoreCollider) {
 
 void AdMoveLimit::InitRect(bool ignoreCollider) {
   _hasInit = true;
+  _waiting.reset();
   isIgnoreCollider = ignoreCollider;
   isAddAD = ShownBanner::hasAd;
   limitArea.clear();

@@ -19,7 +19,7 @@ class AdMoveLimit : public rt::Behaviour, public rt::IEditorHooks {
   rt::Vector2 offset, size = rt::Vector2::One();
 
   // Begins at the next physics step. Does nothing on an inactive object.
-  void Init(bool ignoreCollider);
+  void Init(std::optional<bool> ignoreCollider = {});
   rt::Routine InitRectDelay(bool ignoreCollider);
   void InitRect(bool ignoreCollider);
   void SetPosition(float x, float y);
@@ -32,6 +32,9 @@ class AdMoveLimit : public rt::Behaviour, public rt::IEditorHooks {
   // Outlines the limits and the banner.
   void OnDrawGizmos() override;
 
+ protected:
+  void OnEnabled() override;
+
  private:
   void AddArea(rt::Vector2 min, rt::Vector2 max);
 
@@ -43,6 +46,7 @@ class AdMoveLimit : public rt::Behaviour, public rt::IEditorHooks {
   bool isAddAD = false;  // the limits leave room for the banner
   bool isIgnoreCollider = false;
   bool _hasInit = false;
+  std::optional<bool> _waiting;  // Init's choice, until it is carried out
 };
 
 }  // namespace Kestrum::Framework::Tools

@@ -24,7 +24,22 @@
 #include "services-2d/host-bridge/NativeProtocol.h"
 #include "services-2d/util/TimeUtilities.h"
 
+namespace {
+
+using Kestrum::Framework::Utilities::GameUtility;
+
+// To have nothing to write is a failure like any other.
+template <auto Write, class Content>
+bool WriteGiven(std::string path, std::optional<Content> content) {
+  if (content) return Write(path, *content);
+  rt::LogError("There is nothing to write into " + path);
+  return false;
+}
+
+}  // namespace
+
 #define FUNCTION(Name) RT_FUNCTION(Name, &::Kestrum::Framework::Utilities::GameUtility::Name)
+#define WRITING(Name, Content) RT_FUNCTION(Name, (&WriteGiven<&GameUtility::Name, GameUtility::Content>))
 RT_LUA_FUNCTIONS(Kestrum::Framework::Utilities::GameUtility, FUNCTION(FormatToEnginePath),
                  FUNCTION(FormatToSysFilePath), FUNCTION(Normalize), FUNCTION(FullPathToAssetPath),
                  FUNCTION(GetFileExtension), FUNCTION(FindChildRecursion),
@@ -37,8 +52,8 @@ RT_LUA_FUNCTIONS(Kestrum::Framework::Utilities::GameUtility, FUNCTION(FormatToEn
                                return Self::GetSpecifyFilesInFolder(path, pattern);
                              }),
                  FUNCTION(GetAllFilesInFolder), FUNCTION(GetAllDirsInFolder), FUNCTION(CheckFileAndCreateDirWhenNeeded),
-                 FUNCTION(CheckDirAndCreateWhenNeeded), FUNCTION(DeleteDirectory), FUNCTION(SafeWriteAllBytes),
-                 FUNCTION(SafeWriteAllLines), FUNCTION(SafeWriteAllText), FUNCTION(AppendAllLines),
+                 FUNCTION(CheckDirAndCreateWhenNeeded), FUNCTION(DeleteDirectory), WRITING(SafeWriteAllBytes, Bytes),
+                 WRITING(SafeWriteAllLines, Texts), FUNCTION(SafeWriteAllText), WRITING(AppendAllLines, Texts),
                  FUNCTION(SafeReadAllBytes), FUNCTION(SafeReadAllLines), FUNCTION(SafeReadAllText),
                  FUNCTION(SafeClearDir), FUNCTION(SafeDeleteDir), FUNCTION(SafeDeleteFile), FUNCTION(SafeRenameFile),
                  FUNCTION(SafeCopyFile), FUNCTION(GetPlatform), FUNCTION(IsMobile), FUNCTION(GetInternet),
@@ -56,6 +71,7 @@ RT_LUA_FUNCTIONS(Kestrum::Framework::Utilities::GameUtility, FUNCTION(FormatToEn
                  RT_FUNCTION(GetWinSeparator, [] { return std::string(1, Self::WinSeparator); }),
                  RT_FUNCTION(GetUnixSeparator, [] { return std::string(1, Self::UnixSeparator); }));
 #undef FUNCTION
+#undef WRITING
 
 namespace Kestrum::Framework::Utilities {
 namespace {

@@ -10,12 +10,18 @@ namespace Kestrum::Framework::App {
 RT_CLASS(SceneManager, RT_METHOD(OnEnterTransitionFinish), RT_METHOD(OnExitTransitionStart),
          RT_METHOD(EnableLoadingSettings));
 
-// An announcement as scripts hold it.
+// An announcement as scripts hold it. Their listeners go with the game.
 struct Announcement {
   RT_RECORD(Announcement)
   rt::ThreadSafeEvent<>* event = nullptr;
-  void Add(rt::Action<> listener) { event->Add(std::move(listener)); }
-  void Remove(const rt::Action<>& listener) { event->Remove(listener); }
+  void Add(rt::Action<> listener) {
+    event->Add(listener);
+    rt::detail::CallAtLuaEnd(listener, event, [event = event, listener] { event->Remove(listener); });
+  }
+  void Remove(const rt::Action<>& listener) {
+    event->Remove(listener);
+    rt::detail::DropCallAtLuaEnd(listener, event);
+  }
 };
 
 RT_CLASS(Announcement, RT_METHOD(Add), RT_METHOD(Remove));

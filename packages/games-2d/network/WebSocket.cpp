@@ -155,6 +155,9 @@ void WebSocket::Leave() {
   messageQueue.clear();
   cts = nullptr;
   if (const auto socket = std::exchange(ws, nullptr)) socket->Abort();
+  // The scripts' functions often hold this.
+  OnOpen = OnClose = nullptr;
+  OnMessage = OnError = nullptr;
 }
 
 void WebSocket::Report(const std::exception_ptr& error) {

@@ -160,8 +160,14 @@ rt::Task<> LoadCatalogOf(std::string id, std::string root) {
   scripts->AddLuaPath(root, id);
 }
 
-SubAppInfo::Json EntryOf(const std::string& id) {
-  return SubAppInfo::GetEntryByPath(System::GetSubAppResourceRoot(id).value_or(""));
+// Reads it where the sub-app lies, which for a game is the folder that the host has given.
+SubAppInfo::Json EntryOf(const rt::Ref<::Kestrum::SubAppSys::SubApp>& subApp) {
+  return subApp ? SubAppInfo::GetEntryByPath(subApp->GetLaunchArgs()->GetResourceRoot()) : nullptr;
+}
+
+// Tells the bus. A script's mistake there must not undo the switch.
+void TellOfEntry(const std::string& key) {
+  rt::Guarded([&] { EventListener::CustomEventListener::DispatchEvent(kEntered, key); });
 }
 
 // Ends a switch that has no transition.
@@ -170,7 +176,7 @@ rt::Task<> EnterBehindSwitch(std::string scene, std::string key) {
   const bool isLoaded = co_await SubAppInfo::LoadScene(scene);
   if (gameExit.IsCancelled()) co_return;
   if (!isLoaded) rt::LogError("加载场景:" + scene + "错误");
-  EventListener::CustomEventListener::DispatchEvent(kEntered, key);
+  TellOfEntry(key);
 }
 
 // Does the same without a transition.
@@ -273,7 +279,8 @@ void SubAppInfo::LoadModuleAsync(const std::string& nextModuleKey, const std::st
 
 rt::Task<> SubAppInfo::LoadModuleWithDisReLuaEnv(Texts modules, Texts unModules) {
   const rt::CancelToken gameExit = Zaziv::DidavUrezi::GetGameExitToken();
-  if (const std::string old = CurrentModuleKey; !old.empty()) {
+  if (!CurrentModuleKey.empty()) {
+    const auto old = System::GetSubApp(CurrentModuleKey);
     co_await System::UnloadAsync(old);
     gameExit.ThrowIfCancelled();
     if (unModules.empty()) unModules = GetListOption(EntryOf(old), "UnModules").value_or(Texts());
@@ -291,7 +298,7 @@ rt::Task<> SubAppInfo::LoadModuleWithDisReLuaEnv(Texts modules, Texts unModules)
   gameExit.ThrowIfCancelled();
   if (!subApp) throw rt::InvalidOperationException("there is no module " + key);
   subApp->InitEntry();
-  const Json entry = EntryOf(key);
+  const Json entry = EntryOf(subApp);
   if (modules.empty()) modules = GetListOption(entry, "Modules").value_or(Texts());
   for (const std::string& id : modules) co_await LoadCatalogOf(id, System::GetSubAppResourceRoot(id).value_or(""));
   co_await LoadCatalogOf(key, subApp->GetLaunchArgs()->GetResourceRoot());
@@ -334,7 +341,7 @@ rt::Task<> SubAppInfo::RunSwitch(rt::Task<> steps) {
 
 void SubAppInfo::FinishSwitch() {
   Info::IsModuleSwich = false;
-  EventListener::CustomEventListener::DispatchEvent(kEntered, CurrentModuleKey);
+  TellOfEntry(CurrentModuleKey);
   LeaveTransition();
 }
 

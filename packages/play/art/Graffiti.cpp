@@ -50,7 +50,7 @@ void GraffitiTextureAnimation::SetRenterTexture() {
 rt::Routine GraffitiTextureAnimation::SetMaterials() {
   co_yield rt::New<rt::WaitForEndOfFrame>();
   for (const auto& result : ResultsObjects)
-    result->GetComponent<rt::MeshRenderer>()->GetMaterial()->SetTexture("_MaskTex", GraffitiRT);
+    if (result) result->GetComponent<rt::MeshRenderer>()->GetMaterial()->SetTexture("_MaskTex", GraffitiRT);
   co_yield rt::New<rt::WaitForEndOfFrame>();
   if (isAnimation) BeginStrokes();
 }

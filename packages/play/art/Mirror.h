@@ -6,7 +6,7 @@
 
 namespace Kestrum::Nimbo::Art {
 
-// Draws what its object would reflect, before each camera that sees it, and gives that picture to the object's
+// Draws what its object would reflect, before each camera that sees it, and gives that picture to the object's own
 // materials as "_Ref". The picture covers the camera's whole view (see the shader "Kestrum/Art/Mirror").
 // The simple renderer draws it, so materials of the app's pipeline are reflected in the lights that this pipeline set
 // last: in its very first frame they are black.

@@ -154,8 +154,11 @@ void CandyFlossFreeUnitGroup::Clear() {
 }
 
 void CandyFlossFreeUnitGroup::OnCreated() {
-  // A copy has come with its original's strands, which nobody moves.
-  for (const auto& strand : GetComponentsInChildren<CandyFlossFreeUnit>(true)) rt::Destroy(strand->GetSceneObject());
+  // A copy has come with its original's strands, which nobody moves and no ball may catch.
+  for (const auto& strand : GetComponentsInChildren<CandyFlossFreeUnit>(true)) {
+    strand->GetSceneObject()->SetActive(false);
+    rt::Destroy(strand->GetSceneObject());
+  }
 }
 
 void CandyFlossFreeUnitGroup::OnEnabled() {

@@ -10,15 +10,16 @@ RT_CLASS(Kestrum::Nimbo::ChangeCloth::WornCloth, RT_BASES(rt::Component),
 // Showing and hiding run the objects' callbacks, which may change clothes themselves: every walk is over a copy.
 namespace Kestrum::Nimbo::ChangeCloth {
 
-namespace {
-// They are hidden at once: a copy of the character that is made in this frame would wear them.
-void Discard(const ObjectList& objects) {
-  for (const auto& object : std::vector(*objects)) {
-    if (object) object->SetActive(false);
-    rt::Destroy(object);
-  }
+void Discard(const rt::Ref<rt::SceneObject>& object) {
+  if (!object) return;
+  object->SetActive(false);
+  if (object) object->GetTransform()->SetParent(nullptr, false);
+  rt::Destroy(object);
 }
-}  // namespace
+
+static void Discard(const ObjectList& objects) {
+  for (const auto& object : std::vector(*objects)) Discard(object);
+}
 
 void ClothReference::Update(const std::string& bodyKey, const rt::Ref<rt::SceneObject>& object) {
   _decorations[bodyKey].List->push_back(object);

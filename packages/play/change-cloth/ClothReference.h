@@ -9,6 +9,10 @@ namespace Kestrum::Nimbo::ChangeCloth {
 
 using ObjectList = std::shared_ptr<std::vector<rt::Ref<rt::SceneObject>>>;
 
+// Destroys something that a character has on. It leaves the character at once: a copy that is made in this frame would
+// keep it.
+void Discard(const rt::Ref<rt::SceneObject>& object);
+
 // Marks an object that a character wears. So a copy of the character knows what it has on.
 class WornCloth : public rt::Component {
   RT_OBJECT(WornCloth)

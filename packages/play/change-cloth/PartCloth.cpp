@@ -57,14 +57,14 @@ void PartCloth::ChangeCloth(const rt::Ref<ChangeClothesRole>& role, const rt::Re
     if (skin->rootBone) skin->rootBone = FindReplaceBone(skin->rootBone, roleRoot);
     reference->Update(GetBodyKey(), skin->GetSceneObject());
   }
-  rt::Destroy(GetSceneObject());
+  Discard(GetSceneObject());
 }
 
 void PartCloth::HangOnBone(const Node& roleRoot, ClothReference& reference) {
   Node bone = roleRoot->Find(GetClothBonePath());
   if (!bone) {
     rt::LogError("换装：根骨骼:" + roleRoot->GetName() + "不存在该路径节点:" + GetClothBonePath());
-    return rt::Destroy(GetSceneObject());
+    return Discard(GetSceneObject());
   }
   const Node& node = GetTransform();
   node->SetParent(bone, false);

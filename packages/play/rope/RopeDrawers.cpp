@@ -34,10 +34,17 @@ void ResetPlacement(rt::SceneObject& holder) {
 
 }  // namespace
 
+// A copy's holder has come with what the original has drawn. So has that of the other drawer.
+void VerletRopeLineDrawer::OnCreated() {
+  if (holder) _lr = holder->GetComponent<rt::LineRenderer>();
+  Erase();
+}
+
 void VerletRopeLineDrawer::OnFrame() {
   if (!IsVisible(rope)) return Erase();
   ResetPlacement(*holder);
   if (!_lr) _lr = holder->GetOrAddComponent<rt::LineRenderer>();
+  _lr->useWorldSpace = true;
   _lr->positions.clear();
   for (int i = 0; i < rope->segmentLength; ++i) _lr->positions.push_back(rope->GetPositionByIndex(i));
 }
@@ -76,6 +83,11 @@ void CurveFrame::Follow(const rt::Transform& transform) {
   binormal = transform.GetRotation() * binormal;
   tangent = transform.GetForward();
   position = transform.GetPosition();
+}
+
+void VerletRopeMeshDrawer::OnCreated() {
+  if (holder) _meshFilter = holder->GetComponent<rt::MeshFilter>();
+  if (_meshFilter) _meshFilter->mesh = nullptr;
 }
 
 void VerletRopeMeshDrawer::OnFrame() {
@@ -159,6 +171,7 @@ void VerletRopeMeshDrawer::Commit() {
   const bool isNew = std::exchange(_built, topology) != topology;
   if (isNew) _mesh->Clear();
   if (segFaces <= 2) return;
+  MoveIntoHolder();
   _mesh->SetVertices(_verticies);
   _mesh->SetNormals(_normals);
   _mesh->SetTangents(_tangents);
@@ -167,6 +180,19 @@ void VerletRopeMeshDrawer::Commit() {
   for (rt::Vector3 vertex : _verticies) bounds.Encapsulate(vertex);
   _mesh->SetBounds(bounds);
   if (isNew) BuildTriangles(topology.first, topology.second);
+}
+
+// Below a figure that is both stretched and turned, the holder keeps a slant that no placement of its own takes away.
+void VerletRopeMeshDrawer::MoveIntoHolder() {
+  const rt::Matrix4x4& toWorld = holder->GetTransform()->GetLocalToWorldMatrix();
+  if (toWorld == rt::Matrix4x4::Identity()) return;
+  const rt::Matrix4x4 toHolder = toWorld.Inverse(), forNormals = toWorld.Transposed();
+  for (rt::Vector3& vertex : _verticies) vertex = toHolder.MultiplyPoint3x4(vertex);
+  for (rt::Vector3& normal : _normals) normal = forNormals.MultiplyVector(normal);
+  for (rt::Vector4& tangent : _tangents) {
+    const rt::Vector3 way = toHolder.MultiplyVector(tangent.XYZ());
+    tangent = {way.x, way.y, way.z, tangent.w};
+  }
 }
 
 void VerletRopeMeshDrawer::BuildTriangles(int faces, int rings) {

@@ -13,6 +13,7 @@ class VerletRopeLineDrawer : public rt::Behaviour {
   rt::Ref<rt::SceneObject> holder;
 
  protected:
+  void OnCreated() override;
   void OnFrame() override;
   void OnDisabled() override;
   void OnDestroyed() override { Erase(); }
@@ -50,6 +51,7 @@ class VerletRopeMeshDrawer : public rt::Behaviour {
   bool isOnlyApplyStartRotation = false, isOnlyApplyEndRotation = false;
 
  protected:
+  void OnCreated() override;
   void OnFrame() override;
   void OnDisabled() override;
   void OnDestroyed() override { rt::Destroy(_mesh); }
@@ -60,6 +62,7 @@ class VerletRopeMeshDrawer : public rt::Behaviour {
   void CollectRingCenters(float share);
   void BuildRings();
   void Commit();
+  void MoveIntoHolder();
   void BuildTriangles(int faces, int rings);
 
   std::vector<rt::Vector3> _normals, _verticies;

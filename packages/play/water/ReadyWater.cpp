@@ -3,14 +3,14 @@
 #include "engine/assets/Resources.h"
 #include "engine/core/Describe.h"
 #include "engine/scene/Layers.h"
+#include "engine/scene/content/Authored.h"
 #include "engine/scene/content/Copy.h"
 
 namespace Kestrum::Nimbo::Water2D {
-namespace {
 
 // Keeps the two cameras of the ImageController beside it looking as the main one does.
 class CameraFollower : public rt::Behaviour {
-  RT_LOCAL_OBJECT(CameraFollower, rt::Behaviour)
+  RT_OBJECT(CameraFollower)
   void Follow(const rt::Ref<rt::Camera>& main) {
     _main = main;
     _view = ViewOf(*main);
@@ -57,8 +57,7 @@ class CameraFollower : public rt::Behaviour {
   rt::Ref<rt::Camera> _main;
   View _view;
 };
-
-}  // namespace
+RT_CLASS(CameraFollower, RT_BASES(rt::Behaviour), RT_FIELD(_main).Hidden().With(rt::Serialized));
 
 rt::Ref<WaterController> AddReadyWater(rt::Vector3 emitter) {
   const rt::Ref<rt::Camera> main = rt::Camera::GetMain();

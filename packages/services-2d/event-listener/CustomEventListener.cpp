@@ -5,6 +5,7 @@
 #include "engine/core/HandlerTable.h"
 #include "engine/core/StateReset.h"
 #include "engine/lua/LuaExport.h"
+#include "engine/lua/LuaFunction.h"
 #include "foundation/union/HostJson.h"
 #include "services-2d/log/LogManager.h"
 
@@ -38,6 +39,12 @@ const rt::StateReset reset([] {
 
 const char* GroupOf(bool isGlobal) { return isGlobal ? Groups::Global : Groups::Local; }
 
+// A script's handler ends with its environment, in protected groups too.
+bool IsOver(const CustomEventListener::Handler& handler) {
+  const auto function = rt::Cast<rt::LuaFunction>(handler.GetTarget());
+  return function && function->IsDisposed();
+}
+
 // What the host says of the account stays out of the log.
 std::string ForLog(const std::string& eventName, const CustomEventListener::EventData& data) {
   if (!data) return "null";
@@ -52,6 +59,7 @@ void CustomEventListener::AddEventListener(const std::string& eventName, Handler
 
 void CustomEventListener::AddEventListener(const std::string& groupName, const std::string& eventName,
                                            Handler eventHandler) {
+  _eventHandlersByGroup.Remove([](const auto& each) { return IsOver(each.handler); });
   if (eventHandler) _eventHandlersByGroup.Add(groupName, eventName, std::move(eventHandler));
 }
 
@@ -69,11 +77,12 @@ void CustomEventListener::RemoveEventListener(const std::string& eventGroup, con
 }
 
 bool CustomEventListener::HasEventListener(const std::string& eventName) {
-  return _eventHandlersByGroup.Contains([&](const auto& each) { return each.name == eventName; });
+  return _eventHandlersByGroup.Contains(
+      [&](const auto& each) { return each.name == eventName && !IsOver(each.handler); });
 }
 
 bool CustomEventListener::HasEventListener(const std::string& groupName, const std::string& eventName) {
-  return !_eventHandlersByGroup.Copy(groupName, eventName).empty();
+  return !std::ranges::all_of(_eventHandlersByGroup.Copy(groupName, eventName), &IsOver);
 }
 
 void CustomEventListener::DispatchEvent(std::string eventName, EventData eventData) {

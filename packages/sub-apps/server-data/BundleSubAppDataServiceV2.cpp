@@ -49,8 +49,10 @@ bool BundleSubAppDataServiceV2::IsOutdated(const BundleSubAppDataModel& data) co
     _logger->Info("获取的服务器数据没有主体子包的数据");
     return false;
   }
+  const auto version = SubAppMan::GetDefaultSubAppData()->GetVersionInfo();
+  if (!version) return false;  // the start will fail by the missing sub-app
   rt::Version fetchedFor = data.MainVersion.empty() ? rt::Version() : rt::Version::Parse(data.MainVersion);
-  rt::Version installed = rt::Version::Parse(SubAppMan::GetDefaultSubAppData()->GetVersionInfo()->GetVersion());
+  rt::Version installed = rt::Version::Parse(version->GetVersion());
   if (fetchedFor >= installed) return false;
   _logger->Error(rt::Format("服务器的默认子包版本号:{0}低于本地安装的版本号：{1}，直接弃用服务器的数据。",
                             fetchedFor.ToText(), installed.ToText()));

@@ -1,5 +1,7 @@
 #include "sub-apps/upkeep/SubAppIntegrityCheck.h"
 
+#include <fstream>
+
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
@@ -78,14 +80,18 @@ rt::Task<> Finish(rt::Ref<Detail> download, rt::CancelToken token) {
   token.ThrowIfCancelled();
 }
 
+// Takes no lock on the file: the sub-app may run, or be launched, meanwhile.
 std::string HashFile(const std::string& path, const rt::CancelToken& token) {
-  const auto stream = rt::File::OpenRead(path);
+  std::ifstream stream(path, std::ios::binary);
+  if (!stream) throw rt::IOException("The file '" + path + "' cannot be read");
   rt::Hash md5(rt::HashKind::Md5);
   std::vector<uint8_t> block(256 * 1024);
-  while (const size_t size = stream->Read(block)) {
+  do {
     token.ThrowIfCancelled();
-    md5.Add(std::span(block).first(size));
-  }
+    stream.read(reinterpret_cast<char*>(block.data()), std::streamsize(block.size()));
+    md5.Add(std::span(block).first(size_t(stream.gcount())));
+  } while (stream);
+  if (stream.bad()) throw rt::IOException("The file '" + path + "' cannot be read to its end");
   return rt::ToUpper(rt::ToHex(md5.Finish()));
 }
 
@@ -97,6 +103,14 @@ bool IsOwnRecord(const std::string& file) {
 }
 
 bool IsCode(const std::string& file) { return rt::ToLower(rt::Path::GetFullPath("/" + file)).ends_with(".dll.bytes"); }
+
+// The server's list is that of the sub-app's version, and a segment may have come for a newer one.
+bool HasSegmentOfItsVersion(SubAppManagementData& data, const std::string& segment) {
+  if (!data.CheckIsInstalled(segment, CheckAccuracy::Medium, false)) return false;
+  const std::string key = SubAppManUtil::BuildSegmentIdentifier(segment);
+  const SubAppManUtil::FileHashes& hashes = data.GetIntegrityFileHashes();
+  return !hashes.contains(key) || data.GetStructInfo()->CheckHashMatches(key, hashes.at(key));
+}
 
 // Takes a part out of the record of what is installed, so that the next download brings its archive again.
 void Distrust(SubAppManagementData& data, const std::string& key) {
@@ -208,7 +222,7 @@ rt::Task<> SubAppIntegrityCheckProcess::CheckBundle(Data data, std::string group
   if (files.empty()) co_return;
   // Beside the segments there are the base, the code and the languages, which the record knows by their hashes.
   const bool isBasePart = group == "default" || group == "code" || data->GetIntegrityFileHashes().contains(group);
-  if (!isBasePart && !data->CheckIsInstalled(group, CheckAccuracy::Medium, false)) {
+  if (!isBasePart && !HasSegmentOfItsVersion(*data, group)) {
     _curIndex += int32_t(files.size());
     _progress = float(_curIndex) / float(_totalFileCount);
     co_return;

@@ -331,6 +331,25 @@ TEST_F(Windows, ScenesTakeAlongWhatIsTheirs) {
   EXPECT_TRUE(facade->HasProxy("Day store") && facade->HasCommand("Act in Day") && facade->HasMediator("Day"));
 }
 
+struct Ruin : HotfixScene {
+  RT_LOCAL_OBJECT(Ruin, HotfixScene)
+  ZQV::Scene::Tag GetSceneTag() const override { return ZQV::Scene::Tag::Normal; }
+  std::string SceneName() const override { return "Ruin"; }
+  void OnInit() override { MvcUtil::InitSceneMediator(New<SceneView>(), New<SceneSpeaker>("Ruin")); }
+  void OnAwake() override {}
+  void OnDispose() override { throw rt::Exception("no"); }
+};
+
+TEST_F(Windows, ScenesMayBeVisitedAgainAfterTheirEndFailed) {
+  for (int visit = 0; visit < 2; ++visit) {
+    Ferrowick::SWorld::SwitchScene("meadow", New<Ruin>());
+    EXPECT_EQ(Take(), Lines({"registered", "bind", "final"}));
+    Ferrowick::SWorld::SwitchScene();
+    EXPECT_FALSE(AppCore::GetFacade()->HasMediator("Ruin"));
+    EXPECT_EQ(AppCore::GetUI(), ui);
+  }
+}
+
 struct Diary : BaseProxy {
   RT_LOCAL_OBJECT(Diary, BaseProxy)
   Diary() : BaseProxy("Diary") {}

@@ -3,6 +3,7 @@
 #include "engine/device/InputFeed.h"
 #include "engine/device/Screen.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/scene/content/Copy.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/CanvasScaler.h"
 #include "engine/ui/UIImage.h"
@@ -146,6 +147,19 @@ TEST_F(TriggerTest, AnEventGoesOnAsTheTypeSays) {
   rt::InputFeed::TouchDown(0, {50, 50});
   loop.Step();
   EXPECT_TRUE(a->touchLock);
+}
+
+TEST_F(TriggerTest, EachFingersTapGoesOnWhereThatFingerIs) {
+  for (const auto& [name, x] : {std::pair("l", -50.f), {"r", 50.f}})
+    rt::RectTransform::Of(*Trigger(name, PassEventType::None)->GetSceneObject()).SetAnchoredPosition({x, 0});
+  const auto cover = Trigger("c", PassEventType::Point);
+  rt::InputFeed::TouchDown(0, {20, 50});
+  rt::InputFeed::TouchDown(1, {80, 50});
+  loop.Step();
+  EXPECT_FALSE(UIEventTrigger::Get(rt::Copy(cover->GetSceneObject()))->touchLock) << "nobody presses the copy";
+  rt::InputFeed::TouchUp(1);
+  loop.Step();
+  EXPECT_EQ(diary, "cr");
 }
 
 TEST_F(EventsTest, ShortWaysThroughAScene) {

@@ -6,6 +6,7 @@
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/events/EventData.h"
 #include "games-2d/events/SceneObjectExtension.h"
+#include "games-2d/events/UIEventTrigger.h"
 #include "games-2d/framework/Global.h"
 #include "games-2d/framework/ILuaBehaviour.h"
 #include "tests/support/LogCapture.h"
@@ -53,7 +54,7 @@ TEST_F(LuaTest, FindsTheScriptsOfObjects) {
   const auto top = rt::New<rt::SceneObject>("top"), child = rt::New<rt::SceneObject>("child");
   child->GetTransform()->SetParent(top->GetTransform());
   AddScript(top, "A", "Scripts/Player.lua", "");
-  AddScript(top, "B", "", "Enemy");
+  AddScript(top, "B", "", "MainGame.Enemy");
   AddScript(child, "C", "x/Player.lua", "");
   EXPECT_EQ(Run(R"(
     local top, child = rt.SceneObject.Find('top'), rt.SceneObject.Find('/top/child')
@@ -61,10 +62,11 @@ TEST_F(LuaTest, FindsTheScriptsOfObjects) {
     local function add(tables) for _, each in pairs(tables) do found = found .. each.name end found = found .. ' ' end
     add(top:GetLuaTables())
     add(top:GetLuaTablesInChildren('Player', true))
+    add(top:GetLuaTablesInChildren('Player'))
     add(child.transform:GetLuaTablesInParent('Player'))
     return top:GetLuaTable().name, top:GetLuaTable('Enemy').name, child:GetLuaTable('Enemy') == nil,
-      child.transform:GetLuaTableInParent('Enemy').name, found)"),
-            "A B True B AB AC CA ");
+      child.transform:GetLuaTableInParent('MainGame.Enemy').name, found)"),
+            "A B True B AB AC AC CA ");
 }
 
 TEST_F(LuaTest, KeepsDataForAnything) {
@@ -101,10 +103,13 @@ TEST_F(LuaTest, ScriptsUseTheExtensions) {
     b.transform:SetXY(rt.Vector2(3, 4))
     b.transform:SetLocalZ(5)
     Kestrum.Framework.ExtensionMethods.TransformExtension.SetY(b.transform, 9)
+    a.transform:SetXY(b.transform.position)
+    a.transform:SetChildrenLayer(nil, 5)
     local access = Kestrum.Framework.ExtensionMethods.AccessExtensions
     return b.transform:GetPath(), b.transform.position.x, b.transform.position.y, b.transform.position.z,
-      access.GetPropertyValue(b, 'layer'), access.GetFieldValue(b, 'nothing') == nil)"),
-            "a/b 3 9 5 0 True");
+      access.GetPropertyValue(b, 'layer'), access.GetFieldValue(b, 'nothing') == nil,
+      access.InvokeConstructor(rt.SceneObject, nil, nil).name, access.Invoke(b, 'Fly'))"),
+            "a/b 6 18 5 5 True New SceneObject ");
   // What a class keeps from scripts stays out of reach.
   EXPECT_EQ(Run(R"(
     local access = Kestrum.Framework.ExtensionMethods.AccessExtensions
@@ -126,10 +131,13 @@ TEST_F(LuaTest, ScriptsUseTheExtensions) {
   Run(R"(
     local ball = rt.SceneObject.Find('ball')
     hits = ''
-    local function hit(collision) hits = hits .. 'hit ' ball:UnHandleOnCollisionStay2DEvent(hit) end
+    local function hit(collision)
+      hits = hits .. collision.object.name
+      ball:UnHandleOnCollisionStay2DEvent(hit)
+    end
     ball:HandleOnCollisionStay2DEvent(hit))");
   loop.Pass(1);
-  EXPECT_EQ(Run("return hits"), "hit ");
+  EXPECT_EQ(Run("return hits"), "ground");
 }
 
 TEST_F(LuaTest, ScriptsListenToUIEvents) {
@@ -155,6 +163,14 @@ TEST_F(LuaTest, ScriptsListenToUIEvents) {
     return place)",
                                    "test", nullptr, {rt::Box(finger)});
   EXPECT_EQ(heard.at(0), rt::Box(finger->position));
+
+  // One that is gone lets go of the functions that hold it.
+  const rt::WeakRef gone = Events::UIEventTrigger::Get(rt::New<rt::SceneObject>("gone"));
+  lua->DoString("local trigger = ... trigger.onClick:Add(function() return trigger end)", "test", nullptr,
+                {gone.Lock()});
+  rt::DestroyImmediate(gone.Lock()->GetSceneObject());
+  for (int i = 0; i < 2; ++i) lua->CollectGarbage();
+  EXPECT_FALSE(gone.IsAlive());
 }
 
 }  // namespace

@@ -9,11 +9,13 @@
 #include "services-2d/app-data/Info.h"
 
 RT_CLASS(Kestrum::Modules::Localization::LocalizationHelper, RT_STATIC_FIELD(Code), RT_METHOD(InitGameLanguage),
-         RT_OVERLOAD(SetSelectedCode, void (*)(const std::string&)),
-         RT_OVERLOAD(SetSelectedCode, void (*)(rt::SystemLanguage)), RT_METHOD(GetSelectedCode),
-         RT_METHOD(GetSystemLanguageCultureCode), RT_METHOD(FormatCode), RT_METHOD(UnFormatCode),
-         RT_METHOD(GetAssetsPathFiles));
-RT_LUA(Kestrum::Modules::Localization::LocalizationHelper, RT_LUA_STATIC_EVENT(OnSelectedLocaleChanged));
+         RT_OVERLOAD(SetSelectedCode, void (*)(const std::string&)), RT_METHOD(GetSelectedCode), RT_METHOD(FormatCode),
+         RT_METHOD(UnFormatCode), RT_METHOD(GetAssetsPathFiles));
+// The number of a language may be one that the engine does not know.
+RT_LUA(Kestrum::Modules::Localization::LocalizationHelper, RT_LUA_STATIC_EVENT(OnSelectedLocaleChanged),
+       RT_FUNCTION(SetSelectedCode, [](int language) { Self::SetSelectedCode(rt::SystemLanguage(language)); }),
+       RT_FUNCTION(GetSystemLanguageCultureCode,
+                   [](int language) { return Self::GetSystemLanguageCultureCode(rt::SystemLanguage(language)); }));
 
 namespace Kestrum::Modules::Localization {
 namespace {

@@ -126,6 +126,8 @@ TEST_F(BannerTest, ObjectsStayClearOfIt) {
   limit->GetTransform()->SetPosition({0, 0, -2});  // in front of the others
   limit->marginBottom = 50;
   limit->Init(false);
+  limit->GetSceneObject()->SetActive(false);  // hidden before its step
+  limit->GetSceneObject()->SetActive(true);
   for (int i = 0; i < 3; ++i) loop.Step();
   EXPECT_EQ(place(9, 9), P(3.5f, 2.5f));
   EXPECT_EQ(place(0, -9), P(0, -2));

@@ -59,6 +59,19 @@ TEST_F(FrameworkTest, LoadingGetsMoreRoomDuringATransition) {
   EXPECT_EQ(std::pair(textures.uploadTimeSlice, textures.uploadBufferSize), std::pair(1, 4));
 }
 
+TEST_F(FrameworkTest, AScriptHearsOfScenesUntilItsGameEnds) {
+  const auto lua = rt::New<rt::LuaEnvironment>();
+  lua->DoString(R"(
+    local finish = Kestrum.Framework.App.SceneManager.onEnterTransitionFinish
+    local function once() count = (count or 0) + 1 finish:Remove(once) end
+    finish:Add(once)
+    finish:Add(function() count = count + 1 end))");
+  for (int i = 0; i < 2; ++i) App::SceneManager::OnEnterTransitionFinish();
+  EXPECT_EQ(lua->GetGlobals()->Get<int>("count"), 3);
+  lua->Dispose();
+  EXPECT_TRUE(App::SceneManager::onEnterTransitionFinish.IsEmpty());
+}
+
 TEST_F(FrameworkTest, TheHelperWritesTheLogAndRunsPrograms) {
   using App::ApplicationHelper;
   ApplicationHelper::GetInstance();
@@ -103,17 +116,17 @@ TEST_F(FrameworkTest, PathsAndListsOfFiles) {
 
 TEST_F(FrameworkTest, ScriptsUseTheUtilities) {
   const auto lua = rt::New<rt::LuaEnvironment>();
-  lua->GetGlobals()->Set("folder", app / "data/pics");
   const auto results = lua->DoString(R"(
-    local utility = Kestrum.Framework.Utilities.GameUtility
+    local utility, folder = Kestrum.Framework.Utilities.GameUtility, rt.AppFolders.PersistentData .. '/pics'
     utility.SafeWriteAllText(folder .. '/a.PNG', 'x')
     utility.SafeWriteAllLines(folder .. '/b.txt', {'1', '2'})
     return #utility.GetSpecifyFilesInFolder(folder, {'.png'}, false), #utility.GetSpecifyFilesInFolder(folder, '*.txt'),
       utility.SafeReadAllBytes(folder .. '/b.txt'), utility.SafeReadAllText('none') == nil,
-      utility.GetPointerOverSceneObject() == nil, utility.AssetsFolderName, utility.GetFileExtension('A.PNG'))");
+      utility.GetPointerOverSceneObject() == nil, utility.AssetsFolderName, utility.GetFileExtension('A.PNG'),
+      utility.SafeWriteAllBytes(folder .. '/b.txt', utility.SafeReadAllBytes('none')))");
   std::string text;
   for (const rt::Box& result : results) text += result.ToString() + " ";
-  EXPECT_EQ(text, "1 1 1\n2\n True True Assets .png ");
+  EXPECT_EQ(text, "1 1 1\n2\n True True Assets .png False ");
 }
 
 TEST_F(FrameworkTest, FilesAreReplacedWholeOrNotAtAll) {

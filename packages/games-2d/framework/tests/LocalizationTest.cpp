@@ -38,12 +38,13 @@ TEST(Localization, TellsScriptsOfEachSelection) {
     helper.SetSelectedCode('de')
     helper.SelectedCode = 'de'
     helper.SetSelectedCode(41)
+    helper.SetSelectedCode(99)
     helper.Code = 'it'
     helper.OnSelectedLocaleChanged:Remove(hear)
     helper.SetSelectedCode('ko')
     return heard .. helper.GetSelectedCode())",
                                    "test");
-  EXPECT_EQ(heard.at(0).ToString(), "th th de de zht ko");
+  EXPECT_EQ(heard.at(0).ToString(), "th th de de zht  ko");
   EXPECT_EQ(Info::Lang, "ko");
 }
 

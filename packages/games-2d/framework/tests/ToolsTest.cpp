@@ -4,10 +4,12 @@
 #include "engine/device/Screen.h"
 #include "engine/files/File.h"
 #include "engine/graphics/MeshShapes.h"
+#include "engine/lua/LuaTable.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/MeshRenderer.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Text.h"
+#include "games-2d/framework/ILuaBehaviour.h"
 #include "games-2d/framework/tools/CaptureTools.h"
 #include "games-2d/framework/tools/DeviceTools.h"
 #include "tests/support/ColorPictures.h"
@@ -17,6 +19,15 @@
 
 namespace Kestrum::Framework::Tools {
 namespace {
+
+struct Script : rt::Behaviour, Luas::ILuaBehaviour {
+  RT_LOCAL_OBJECT(Script, rt::Behaviour, Luas::ILuaBehaviour)
+  static inline int count = 0;
+  void OnCreated() override { ++count; }
+  rt::Ref<rt::LuaTable> GetLuaTable() override { return nullptr; }
+  std::string GetLuaPath() override { return ""; }
+  std::string GetFileName() override { return ""; }
+};
 
 struct ToolsTest : testing::Test {
   ToolsTest() {
@@ -42,7 +53,7 @@ struct ToolsTest : testing::Test {
     camera->SetIsOrthographic(true);
     camera->SetOrthographicSize(2);
     camera->SetClearFlags(rt::CameraClear::SolidColor);
-    camera->SetBackgroundColor(rt::Color::Black());
+    camera->SetBackgroundColor({0, 0, 0, 0});
     return camera;
   }
 
@@ -87,6 +98,7 @@ TEST_F(ToolsTest, TheScreenAndSingleObjectsBecomeFiles) {
     EXPECT_EQ(std::pair(all.width, all.height), std::pair(128, 64));
     EXPECT_EQ(At(all, 48, 48), 'b') << path;
     EXPECT_EQ(At(all, 64, 48), 'g') << path;
+    EXPECT_EQ(all.pixels[0].a, 255) << path;
   }
 
   // 16 pixels to a unit: the box from (-1.5, 0.5) to (0.5, 1.5).
@@ -97,12 +109,14 @@ TEST_F(ToolsTest, TheScreenAndSingleObjectsBecomeFiles) {
   group->SetPosition({9, 0, 0});
   group->SetLocalScale({2, 2, 2});
   red->GetTransform()->SetParent(group);
+  red->AddComponent<Script>();
   camera->GetTransform()->SetPosition({0, 0.5f, -5});
   Screenshot::ShotGo(app / "data/one.png", red, Hear());
   const rt::Image one = Read(heard.at(2));
   EXPECT_EQ(std::pair(one.width, one.height), std::pair(32, 16));
   EXPECT_EQ(At(one, 8, 8), 'r');
   EXPECT_EQ(At(one, 24, 8), 'g');
+  EXPECT_EQ(Script::count, 1) << "the script does not live twice";
   Screenshot::ShotGo(app / "data/none.png", rt::New<rt::SceneObject>(), Hear());
   EXPECT_EQ(heard.at(3), "none");
   ScreenshotTool::RefreshPhoto("a.jpg");

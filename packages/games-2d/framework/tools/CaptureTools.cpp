@@ -18,6 +18,7 @@
 #include "engine/tasks/Waits.h"
 #include "engine/text/DateTime.h"
 #include "games-2d/framework/GameUtility.h"
+#include "games-2d/framework/ILuaBehaviour.h"
 #include "services-2d/base/CoroutineTool.h"
 
 RT_CLASS(Kestrum::Framework::Tools::Screenshot, RT_METHOD(ShotFullScene), RT_METHOD(ShotGo), RT_METHOD(GetBoundsRect),
@@ -64,6 +65,13 @@ rt::Image RenderInto(const rt::Ref<rt::Camera>& camera, const rt::Ref<rt::Render
   rt::RenderLoop::Render(camera);
   camera->SetTargetTexture(nullptr);
   return device.ReadPixels(texture, area);
+}
+
+// A screen has no holes, whatever the cameras leave in its alpha.
+rt::Image ReadScreen() {
+  rt::Image image = rt::GraphicsDevice::Get().ReadPixels(rt::TargetId::CameraTarget());
+  for (rt::Color32& pixel : image.pixels) pixel.a = 255;
+  return image;
 }
 
 // Returns the picture, or none where there is nothing to see.
@@ -118,14 +126,13 @@ rt::Routine CaptureAll() {
 rt::Routine ShootScreen(std::string filePath, PictureCallback callback) {
   rt::GraphicsDevice::Get();
   co_yield rt::New<rt::WaitForEndOfFrame>();
-  const rt::Image image = rt::GraphicsDevice::Get().ReadPixels(rt::TargetId::CameraTarget());
-  Write(filePath, rt::EncodePng(image), callback);
+  Write(filePath, rt::EncodePng(ReadScreen()), callback);
 }
 
 rt::Routine ShootScreenAsJpg(std::string filePath, PictureCallback callback) {
   rt::GraphicsDevice::Get();
   co_yield rt::New<rt::WaitForEndOfFrame>();
-  const rt::Image image = rt::GraphicsDevice::Get().ReadPixels(rt::TargetId::CameraTarget());
+  const rt::Image image = ReadScreen();
   co_yield nullptr;
   const bool isWritten = GameUtility::SafeWriteAllBytes(filePath, rt::EncodeJpg(image, 75));
   co_yield rt::New<rt::WaitForEndOfFrame>();
@@ -137,10 +144,8 @@ rt::Routine ShootScreenAsJpg(std::string filePath, PictureCallback callback) {
 rt::Routine CaptureScreen(rt::Ref<rt::Texture2D>* place) {
   rt::GraphicsDevice::Get();
   co_yield rt::New<rt::WaitForEndOfFrame>();
-  rt::Image image = rt::GraphicsDevice::Get().ReadPixels(rt::TargetId::CameraTarget());
-  for (rt::Color32& pixel : image.pixels) pixel.a = 255;
   rt::Destroy(*place);
-  *place = rt::New<rt::Texture2D>(image);
+  *place = rt::New<rt::Texture2D>(ReadScreen());
 }
 
 void SceneObjectShotTool::CaptureImage(const rt::Ref<rt::Transform>& target, PictureCallback callback,
@@ -204,10 +209,10 @@ void Screenshot::ShotGo(const std::string& filePath, const rt::Ref<rt::SceneObje
   if (!main || !object) throw rt::InvalidOperationException("There is nothing to see: no main camera, or no object");
   // The copies go whatever fails, and before the main camera sees them.
   struct Copies {
-    rt::Ref<rt::SceneObject> camera = rt::New<rt::SceneObject>("ScreenshotCamera"), object;
+    rt::Ref<rt::SceneObject> camera = rt::New<rt::SceneObject>("ScreenshotCamera"),
+                             asleep = rt::New<rt::SceneObject>("Asleep"), object;
     ~Copies() {
-      rt::DestroyImmediate(camera);
-      rt::DestroyImmediate(object);
+      for (const auto& each : {camera, asleep, object}) rt::DestroyImmediate(each);
     }
   } copies;
   auto camera = copies.camera->AddComponent<rt::Camera>();
@@ -217,7 +222,13 @@ void Screenshot::ShotGo(const std::string& filePath, const rt::Ref<rt::SceneObje
   const rt::Vector3 eye = main->GetTransform()->GetPosition();
   camera->GetTransform()->SetPosition({0, 0, eye.z});
   const rt::Transform& place = *object->GetTransform();
-  copies.object = rt::Copy(object, place.GetPosition() - rt::Vector3{eye.x, eye.y, 0}, place.GetRotation());
+  // A script that awoke in the copy would begin its game's part anew, and might look different.
+  copies.asleep->SetActive(false);
+  copies.object = rt::Copy(object, place.GetPosition() - rt::Vector3{eye.x, eye.y, 0}, place.GetRotation(),
+                           copies.asleep->GetTransform());
+  for (const auto& script : copies.object->GetComponentsInChildren<Luas::ILuaBehaviour>(true))
+    rt::DestroyImmediate(rt::Cast<rt::Component>(script));
+  copies.object->GetTransform()->SetParent(nullptr);
   copies.object->GetTransform()->SetLocalScale(place.GetLossyScale());
   copies.object->SetLayer(kLayer);
   for (const rt::Ref<rt::Transform>& child : copies.object->GetTransform()->GetChildren())

@@ -17,7 +17,11 @@ RT_CLASS(Views::LuaBehaviour, RT_BASES(TLuaBehaviour<rt::Ref<rt::LuaTable>>), RT
          RT_METHOD(GetFileName));
 
 }  // namespace Kestrum::Framework::Luas
+RT_LUA_ENUM(Kestrum::Framework::Luas::Views::ScriptReferenceType);
+RT_LUA(Kestrum::Framework::Luas::Views::ScriptReference, RT_CONSTRUCTOR());
 RT_LUA(Kestrum::Framework::Luas::Views::LuaBehaviour);
+// What a variable of that kind holds.
+RT_LUA(Kestrum::Framework::Luas::Views::Variables::AssetReference);
 
 namespace Kestrum::Framework::Luas::Views {
 

@@ -181,7 +181,7 @@ TEST_F(NetworkTest, SocketsEndWithTheGameThatOpenedThem) {
       "game", nullptr, {"ws://127.0.0.1:" + std::to_string(port)});
   const rt::WeakRef socket = lua->GetGlobals()->Get<rt::Ref<Network::WebSocket>>("socket");
   ASSERT_TRUE(Await([&] { return rt::File::Exists(folder.GetPath() + "/greeted"); }));
-  lua->Dispose();
+  EXPECT_TRUE(lua->Dispose().empty()) << "no function is held any more";
   EXPECT_TRUE(Await([&] { return !socket.IsAlive(); }));
 }
 

@@ -446,6 +446,8 @@ void SubAppDownloadManager::ClearState() {
 void SubAppDownloadManager::Dispose() {
   ClearState();
   luaCallBack = nullptr;
+  SubAppDownloadTips->StopTipAllSound();
+  SubAppDownloadTips->Dispose();
   IsSilentMode = false;
   IsReportCancelDownLoad = true;
   percentStep = 1;
@@ -465,7 +467,8 @@ void SubAppDownloadManager::SetTimeStep(int value) {
 SubAppDownloadManager::Worker SubAppDownloadManager::Download(const std::string& id, bool isNative) {
   std::string root = GetSubAppResourceRoot(id);
   const auto cached = CacheModulesCtrl::GetCacheModule(id);
-  const bool isServed = rt::Directory::Exists(root) || Files::IsStreamingAssetPath(root);
+  // An update waits while games may use the old files. What a broken installation has left is of no use to any.
+  const bool isServed = System::IsInstalled(id) || Files::IsStreamingAssetPath(root);
   if (cached && isServed) root = cached->GetTempResourceRoot();
   Worker worker;
   if (isNative) {

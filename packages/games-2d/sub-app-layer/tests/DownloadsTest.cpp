@@ -46,6 +46,7 @@ class DownloadsTest : public Shop {
       const Archive base = Serve("base", {{"catalog_ab.json", id}, {"entries.json", id}});
       const Archive language = Serve("en", {{"res/a", id}});
       paths[id] = base.paths[0];
+      if (id == "garden") this->language = language.paths[0];
       auto file = [&](const Archive& archive) {
         return fmt::format(R"("fileMD5":"{}","fileSize":100,"fileUrlData":[{{"fileUrl":"{}"}}])", archive.md5,
                            server.GetUrl(archive.paths[0]));
@@ -78,7 +79,8 @@ class DownloadsTest : public Shop {
 
   std::string network = "WIFI", list = "[]", events;
   int questions = 0;
-  std::map<std::string, std::string> paths;
+  std::map<std::string, std::string> paths;  // of the main archives
+  std::string language;                      // the path of the garden's other archive
   std::function<void(const std::string&, DownLoadAction)> onEvent, idle;
   const rt::Ref<SubAppDownloadManager> downloads = SubAppDownloadManager::GetInstance();
 };
@@ -172,6 +174,23 @@ TEST_F(DownloadsTest, AModuleOfThePackageGetsItsUpdate) {
   loop.Run(CacheModulesCtrl::CheckCopyFromCacheAssetsAsync());
   EXPECT_EQ(Read(kGarden)["entries.json"], "garden");
   EXPECT_EQ(store->LoadVersion("garden"), "1.0.0");
+}
+
+// Only where a game may use the old files must an update wait.
+TEST_F(DownloadsTest, ABrokenFirstInstallationIsCompletedInItsPlace) {
+  CacheModulesCtrl::AddCacheModule("garden");
+  for (const char* part : {"", "en"}) {
+    store->Delete("garden");
+    onEvent = [&](const std::string&, DownLoadAction action) {
+      if (action == DownLoadAction::Start) server.Misbehave(*part ? language : paths["garden"], {.status = 500}, 1);
+    };
+    Ask("garden");
+    EXPECT_EQ(Finish(), "garden:Start garden:Error ");
+    onEvent = nullptr;
+    Ask("garden");
+    EXPECT_EQ(Finish(), "garden:Start garden:Success+ ");
+    EXPECT_TRUE(store->IsInstalled("garden")) << part;
+  }
 }
 
 TEST_F(DownloadsTest, APauseStopsAndBeginsAnew) {
@@ -347,6 +366,11 @@ TEST_F(DownloadsTest, TipsAreSaidOnceAtATime) {
   downloads->DownloadingTip();
   downloads->SubAppDownloadTips->StopTipAllSound();
   EXPECT_EQ(played, (std::vector<std::string>{"nowifi-zh-Hant.mp3", "nowifi-zh-Hant.mp3", "stop"}));
+  downloads->NoNetWork();
+  downloads->SubAppDownloadTips->SoundLocks["horn"] = host;
+  downloads->Dispose();
+  EXPECT_TRUE(downloads->SubAppDownloadTips->SoundHandles.empty()) << "the next game would not say it";
+  EXPECT_FALSE(downloads->SubAppDownloadTips->IsSoundLock("horn"));
   const auto toasts = host->GetCalls("util/showToast");
   ASSERT_EQ(toasts.size(), 1u);
   EXPECT_EQ(rt::ScriptedHost::ReadArgument(toasts[0], "toastStr"), "網路沒有了，讓爸爸媽媽來幫忙吧。");

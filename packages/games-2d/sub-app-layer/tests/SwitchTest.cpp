@@ -86,7 +86,7 @@ class SwitchTest : public testing::Test {
     app.Write("data/E2dApp/barn/entries.json", R"([{"resKey":"Night.scene","options":{"Modules":["Cards"]}}])");
     app.Write("data/Worlds/garden/entries.json",
               R"([{"resKey":"Day.scene","options":{"Modules":["Common","Cards"],"WorldBuildInModules":["Tools"],
-                   "UnModules":["Cards"],"PackageCode":"G1"}}])");
+                   "UnModules":["Cards","pond"],"PackageCode":"G1"}}])");
     app.Write("data/Worlds/garden/app.version.json", R"({"VersionCode":"1.2.3"})");
     app.Write("data/E2dApp/Cards/res#lang_fr/a.txt", "");
     app.Write("scenes/_ModuleSwitch.scene", R"(
@@ -210,6 +210,7 @@ TEST_F(SwitchTest, AModuleIsSwitchedInTheSameLuaEnvironment) {
     return rt::Task<>::Completed();
   };
   const auto lua = LuaManager::GetInstance()->GetLuaEnvInstance();
+  loop.Run(CatalogKit::LoadCatalogAsync(app / "data/E2dApp/pond/catalog_ab.json", "pond"));
   SubAppInfo::LoadModuleAsync("barn", "Stable.scene", {}, {});
   ASSERT_TRUE(RunUntilScene("Stable"));
   loop.Step();
@@ -217,6 +218,7 @@ TEST_F(SwitchTest, AModuleIsSwitchedInTheSameLuaEnvironment) {
   EXPECT_EQ(lua->GetGlobals()->Get<std::string>("loadedModule"), "barn");
   EXPECT_EQ(options, R"({"Modules":["Cards"]})");
   EXPECT_TRUE(CatalogKit::HasCatelog("Cards") && CatalogKit::HasCatelog("barn"));
+  EXPECT_FALSE(CatalogKit::HasCatelog("pond")) << "the garden's entry says that it goes with the garden";
   EXPECT_EQ(entered, "barn ");
   // The folder of the game before must not be what the next close looks for.
   loop.Run(SubAppInfo::CloseModuleAsync(false));
@@ -280,6 +282,25 @@ TEST_F(SwitchTest, AFailureIsToldAndTheNextSwitchWorks) {
   EXPECT_FALSE(Info::IsModuleSwich);
   SubAppInfo::EntryScene = "Missing.scene";
   EXPECT_FALSE(loop.Run(SubAppInfo::PreEnterModuleScene()));
+}
+
+TEST_F(SwitchTest, AListenersMistakeDoesNotUndoASwitch) {
+  Launch();
+  CustomEventListener::AddEventListener(
+      "ON_ENTER_SUBMODULE", [](const std::optional<std::string>&) { throw rt::InvalidOperationException("oops"); },
+      false);
+  for (const bool hasTransition : {false, true}) {
+    if (hasTransition) {
+      SubAppInfo::LoadModuleReLuaEnvAsync("pond", "", false);
+    } else {
+      SubAppInfo::LoadModuleAsync("barn", "", {}, {});
+    }
+    ASSERT_TRUE(RunUntilScene(hasTransition ? "Dusk" : "Night"));
+    loop.Step();
+    EXPECT_TRUE(log.Contains("oops"));
+    EXPECT_TRUE(host->GetStatuses().empty());
+    log.Clear();
+  }
 }
 
 // A child taps twice.

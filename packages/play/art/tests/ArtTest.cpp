@@ -51,7 +51,7 @@ TEST_F(Art, GraffitiRevealsAPictureStrokeByStrokeAndTakesItBack) {
   auto graffiti = Add<Kestrum::Nimbo::Art::GraffitiTextureAnimation>([](auto& graffiti) {
     graffiti.Doodletime = 1;
     graffiti.ResultsObjects = {
-        test::Show(rt::MakeQuad(), MaterialOf("Kestrum/Art/Graffiti", {0, 1, 0, 1}), {10, 0, 0})};
+        nullptr, test::Show(rt::MakeQuad(), MaterialOf("Kestrum/Art/Graffiti", {0, 1, 0, 1}), {10, 0, 0})};
     for (float x : {-0.3f, 0.0f, 0.3f}) {
       auto stroke =
           graffiti.GraffitiObjects.emplace_back(test::Show(rt::MakeQuad(), test::Flat(rt::Color::Black()), {x, 0, 0}));
@@ -134,6 +134,9 @@ TEST_F(Art, MirrorShowsTheFrontsOfWhatStandsAboveIt) {
   EXPECT_EQ(seenAt({0.7f, -0.7f, 1}), 'c') << "the sky, since layer 4 has no reflection";
   EXPECT_EQ(picture.Count('g'), 0) << "nor has what lies under the glass";
   EXPECT_EQ(rt::LightQuality::pixelLightCount, 8);
+  rt::Copy(floor)->GetTransform()->SetPosition({0, -3, 0});
+  picture = test::Look(camera);
+  EXPECT_EQ(seenAt({-0.7f, -0.7f, 1}), 'r') << "its copy reflects something else";
 
   const auto name = fmt::format("Mirror Refl Camera id{} for {}", mirror->GetInstanceID(), camera->GetInstanceID());
   EXPECT_TRUE(rt::SceneObject::Find(name));
@@ -210,7 +213,10 @@ TEST_F(Art, AShakeDuringAnotherEndsWhereThatBegan) {
     shake.duration = 0.5f, shake.strength = 1, shake.vibrato = 10;
   });
   for (int hit = 0; hit < 5; ++hit) shake->Trigger(), loop.Pass(0.1);
-  const auto copy = rt::Copy(shake);
+  // A template that is taken meanwhile is never shown itself.
+  const auto shelf = rt::New<rt::SceneObject>("shelf");
+  shelf->SetActive(false);
+  const auto copy = rt::Copy(rt::Copy(shake, shelf->GetTransform()));
   loop.Pass(1);
   EXPECT_LT(shake->target->GetPosition().Magnitude(), 1e-4f);
   EXPECT_LT(copy->target->GetPosition().Magnitude(), 1e-4f);

@@ -128,6 +128,7 @@ TEST_F(FlossTest, ACopyHasNothingOfWhatItsOriginalHasBuilt) {
   ASSERT_EQ(machine->GetTransform()->GetChildCount(), 1);
   const auto nextBall = rt::Copy(ball);
   const auto nextMachine = rt::Copy(machine);
+  EXPECT_TRUE(nextMachine->GetComponentsInChildren<CandyFlossFreeUnit>().empty());
   loop.Pass(0.1);
   EXPECT_EQ(nextBall->GetTransform()->GetChildCount(), ball->GetTransform()->GetChildCount());
   EXPECT_EQ(nextMachine->GetTransform()->GetChildCount(), 0);

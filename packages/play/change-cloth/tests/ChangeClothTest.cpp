@@ -229,10 +229,13 @@ TEST_F(DressUp, ACopyKnowsWhatItWears) {
   EXPECT_EQ(Worn(), "Hair (Hood) (Crown) Vest (Cloth) ");
   role->DestroyAllCloth();
   EXPECT_EQ(Worn(), "Hair Vest ");
-  role->ChangeCloth("crown");
-  role->DestroyAllCloth();
+  for (const char* garment : {"crown", "coat", "coat"}) {
+    role->DestroyAllCloth();
+    role->ChangeCloth(garment);
+  }
   role = rt::Copy(role);
-  EXPECT_EQ(Worn(), "Hair (Crown) Vest ") << "it does not wear what was just taken off";
+  role->DestroyInactiveCloth();
+  EXPECT_EQ(Worn(), "(Hair) Hood (Vest) Cloth ") << "it has nothing of what was just taken off";
 }
 
 TEST_F(DressUp, WhatIsNotShownHidesNothingAndShowsNothing) {

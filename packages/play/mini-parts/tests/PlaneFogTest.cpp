@@ -45,6 +45,11 @@ TEST(PlaneFogTest, ClearsWhereItsUnitsStand) {
     EXPECT_EQ(fogAt(x, z + 3.2f), 255);
   }
   EXPECT_EQ(fogAt(15.9f, 0), 0);
+  cover->GetTransform()->SetLocalScale({48, 32, 1});
+  camera->GetTransform()->Translate({8, 0, 0});
+  picture = test::Look(camera);
+  EXPECT_TRUE(fogAt(15.9f - 8, 0) == 0 && fogAt(17 - 8, 0) == 255) << "what clears the map's edge ends there";
+  camera->GetTransform()->Translate({-8, 0, 0});
 
   units[0]->SetEnabled(false);
   loop.Step();

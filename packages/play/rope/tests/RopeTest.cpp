@@ -219,7 +219,12 @@ TEST_F(RopeTest, LiesAroundABallIsSeenThereAndAllocatesNothing) {
   rope->AddAttachPoint({At({-1.6f, 0.2f, 0})});
   rope->AddAttachPoint({At({1.6f, 0.2f, 0}), AttachMode::AttachEnd});
   auto tube = Draw<VerletRopeMeshDrawer>();
-  tube->GetTransform()->SetParent(ball->GetTransform());  // whose size does not count for it
+  // It hangs on something stretched and turned, which does not count for it.
+  auto figure = At({});
+  figure->SetParent(ball->GetTransform());
+  figure->SetLocalScale({1, 0.6f, 1});
+  figure->SetEulerAngles({0, 0, 40});
+  tube->GetTransform()->SetParent(figure);
   tube->resolution = 20;
   tube->radius = 0.1f;
   tube->ropeMaterial = tube->ropeSectionMaterial = rt::New<rt::Material>(rt::Shader::Find("Solid/Color"));
@@ -237,7 +242,7 @@ TEST_F(RopeTest, LiesAroundABallIsSeenThereAndAllocatesNothing) {
 
   const int64_t before = test_support::CountAllocations();
   loop.Pass(0.1);
-  EXPECT_NEAR(tube->GetComponent<rt::MeshRenderer>()->GetBounds().extents.x, 1.65f, 0.1f);
+  EXPECT_NEAR(tube->GetComponent<rt::MeshRenderer>()->GetBounds().extents.x, 1.8f, 0.2f);
   EXPECT_EQ(test_support::CountAllocations(), before);
 
   rt::Screen::Get().width = rt::Screen::Get().height = 256;
@@ -270,6 +275,9 @@ TEST_F(RopeTest, ARopeThatIsHiddenIsNotDrawnAlsoByAHolderElsewhere) {
     rope->GetSceneObject()->SetActive(isShown);
     EXPECT_EQ(isDrawn(), std::pair(isShown, isShown));
   }
+  const auto copy = rt::Copy(tube);  // which has drawn nothing yet
+  EXPECT_FALSE(copy->GetComponent<rt::MeshFilter>()->mesh);
+  copy->GetSceneObject()->DestroyImmediate();
   rope->GetSceneObject()->DestroyImmediate();
   EXPECT_EQ(isDrawn(), std::pair(false, false));
 }

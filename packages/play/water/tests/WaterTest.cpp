@@ -3,6 +3,7 @@
 #include "engine/render/LineRenderer.h"
 #include "engine/render/RenderPipeline.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/scene/content/Copy.h"
 #include "play/water/ReadyWater.h"
 #include "tests/support/Allocations.h"
 #include "tests/support/ColorPictures.h"
@@ -94,6 +95,8 @@ TEST_F(WaterTest, CollectsInACupAndIsDrawnAsOneLiquid) {
   EXPECT_NEAR(at(0, 0.5f).r, 255 * (0.8f * 0.13f + 0.2f), 15) << "the background shines through";
   EXPECT_EQ(at(0, 2.5f), (rt::Color32{255, 204, 102, 255}));
 
+  // A copy of the tap has poured nothing yet, and shows the same water.
+  const auto copy = rt::Copy(tap->GetTransform()->GetRoot()->GetSceneObject());
   rt::Screen::Get().width = 128;
   camera->SetOrthographicSize(5);
   camera->GetTransform()->Translate({0.5f, -1, 0});
@@ -101,6 +104,7 @@ TEST_F(WaterTest, CollectsInACupAndIsDrawnAsOneLiquid) {
   EXPECT_EQ(images.waterCollection->RenderTexture->GetWidth(), 64);
   EXPECT_NEAR(at(0, 0.5f).r, 255 * (0.8f * 0.13f + 0.2f), 15) << "it stays in the cup when the view changes";
   EXPECT_EQ(at(0, -1), (rt::Color32{255, 204, 102, 255}));
+  copy->DestroyImmediate();
 
   // The driver allocates for its draws, so the renderers are asked without it.
   for (auto& each : rt::Camera::GetAll()) each->SetEnabled(false);

@@ -118,7 +118,11 @@ Basic ParticleManager::CreateBasic() {
               .randoms = m_Randoms.data(),
               .world_to_local = GetTransform()->GetWorldToLocalMatrix(),
               .alignment = m_Alignment,
-              .axis_angle_speed = m_AxisAngleSpeed};
+              .axis_angle_speed = m_AxisAngleSpeed,
+              .size = m_SizeEvaluator,
+              .speed_factor = m_SpeedEvaluator,
+              .density = m_DensityEvaluator,
+              .color = m_ColorEvaluator};
   if (!m_Track || m_Track->GetTrack().GetCount() < 2) return basic;
   basic.track = m_Track->GetTrack();
   basic.angle_evaluator = m_Track->GetAngleEvaluator();
@@ -129,12 +133,14 @@ Basic ParticleManager::CreateBasic() {
   return basic;
 }
 
+// The survivors keep their order: if it changed with each frame, transparent ones would flicker.
 void ParticleManager::RefreshParticles(int count, const Basic& basic) {
-  m_ElementCount = 0;
-  const RefreshParticlesJob job{
-      m_PreviousElements.data(), m_Elements.data(), &m_ElementCount,    rt::Time::GetDeltaTime(), basic,
-      m_SizeEvaluator,           m_SpeedEvaluator,  m_DensityEvaluator, m_ColorEvaluator};
-  m_AsyncHandle = Core::ScheduleParallel(job, count, m_AsyncHandle);
+  const RefreshParticlesJob job{m_PreviousElements.data(), m_Elements.data(), rt::Time::GetDeltaTime(), basic};
+  auto removeDead = [elements = std::span(m_Elements).first(count), alive = &m_ElementCount] {
+    const auto dead = std::ranges::remove_if(elements, [](auto& particle) { return !(particle.life_time > 0); });
+    *alive = int(elements.size() - dead.size());
+  };
+  m_AsyncHandle = rt::Schedule(removeDead, Core::ScheduleParallel(job, count, m_AsyncHandle));
 }
 
 void ParticleManager::Emit(int count, const Basic& basic) {

@@ -6,6 +6,7 @@
 #include "rendering/corvane/core/VectorExtensions.h"
 #include "rendering/corvane/math/SpatialHashGrid.h"
 #include "rendering/corvane/mesh/internal/Cavity.h"
+#include "rendering/corvane/mesh/internal/Dents.h"
 #include "rendering/corvane/mesh/internal/Predicates.h"
 
 namespace Corvane::Shape {
@@ -274,12 +275,18 @@ BaseMesh BaseMesh::Trianglulation(rt::NativeArray<rt::Vector2> vertices, int ver
   for (rt::Vector2 corner : {rt::Vector2{-3, -3}, {0, 3}, {3, -3}})
     delaunay.points.push_back({center.x + corner.x * reach, center.y + corner.y * reach, 0});
   delaunay.AddTriangle(0, 1, 2);
-  for (int j = 0; j < count; ++j) delaunay.Insert(valid[j % 2 ? j + (count - 1 - j) / 2 : j / 2]);
+  // The two halves of the Morton curve take turns.
+  for (int j = 0; j < count; ++j) delaunay.Insert(valid[j % 2 ? (count + 1) / 2 + j / 2 : j / 2]);
 
+  // Without the helpers, triangles along the hull may be missing.
+  std::vector<rt::Vector2> points;
+  for (rt::Vector3 point : delaunay.points) points.push_back(point.XY());
   std::vector<int> kept;
   for (auto t = delaunay.indices.begin(); t != delaunay.indices.end(); t += 3) {
-    if (std::min({t[0], t[1], t[2]}) >= 3) kept.insert(kept.end(), t, t + 3);
+    if (std::min({t[0], t[1], t[2]}) >= 3) kept.insert(kept.end(), {t[0] - 3, t[1] - 3, t[2] - 3});
   }
+  FillDents(std::span(points).subspan(3), kept, kTolerance);
+  for (int& index : kept) index += 3;
   BaseMesh mesh(delaunay.points, kept, allocator);
   mesh.m_Bounds = rt::Bounds{{center.x, center.y, 0}, {extents.x, extents.y, 0}};
   return mesh;

@@ -37,6 +37,12 @@ RT_LUA(Kestrum::Modules::Addressable::AddressablesAsyncLoader);
 RT_LUA(Kestrum::Modules::Addressable::LuaAsyncLoader);
 RT_LUA(Kestrum::Modules::Addressable::ResourceWebRequester);
 RT_LUA(rt::DownloadBuffer, RT_CONSTRUCTOR());  // what a script's own requester fills
+// What it may have brought.
+RT_LUA(rt::AssetBundle, RT_METHOD(GetAssetNames), RT_METHOD(Unload),
+       RT_EXTENSION(LoadAsset, [](Self& self, std::string name, rt::TypeRef type) {
+         if (!type.Get()) throw rt::ArgumentNullException("type");
+         return self.LoadAsset(name, *type.Get());
+       }));
 
 namespace Kestrum::Modules::Addressable {
 namespace {

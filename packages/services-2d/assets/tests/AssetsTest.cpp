@@ -285,6 +285,17 @@ TEST_F(ModuleAssetsTest, ScriptsRunRequestersOfTheirOwn) {
                 "test", nullptr, {server.GetUrl("/hello")});
   const auto ask = [&] { return lua->DoString("requester:Update() return requester.text").at(0).ToString(); };
   EXPECT_TRUE(loop.RunUntil([&] { return ask() == "hello"; }));
+
+  lua->GetGlobals()->Set("bundle", StartQueue()->DownloadWebResourceAsync(server.GetUrl("/main.bundle")));
+  EXPECT_TRUE(loop.RunUntil([&] { return lua->DoString("return bundle.isDone").at(0).Get<bool>(); }));
+  EXPECT_EQ(lua->DoString(R"(
+    local assets = bundle.assetbundle
+    local text = assets:LoadAsset('seed.txt', rt.TextAsset).text
+    assets:Unload(true)
+    return text)")
+                .at(0)
+                .ToString(),
+            "seed");
   lua->Dispose();
 }
 

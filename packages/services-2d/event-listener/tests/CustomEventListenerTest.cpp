@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "engine/lua/LuaEnvironment.h"
 #include "services-2d/event-listener/CustomEventListener.h"
 #include "tests/support/LogCapture.h"
 
@@ -56,6 +57,21 @@ TEST_F(EventBus, APartialResetKeepsTheProtectedGroups) {
   EXPECT_EQ(heard, "CommonAction Mine ");
   Bus::Clear(true);
   EXPECT_FALSE(Bus::HasEventListener("e"));
+}
+
+TEST_F(EventBus, AScriptsHandlerEndsWithItsEnvironment) {
+  for (int game = 0; game < 2; ++game) {
+    const auto lua = rt::New<rt::LuaEnvironment>();
+    lua->DoString(R"(
+      local bus = Kestrum.Modules.EventListener.CustomEventListener
+      heard = 0
+      if not bus.HasEventListener('e') then bus.AddEventListener('e', function() heard = heard + 1 end, true) end)");
+    Bus::DispatchEvent("e", "");
+    EXPECT_EQ(lua->GetGlobals()->Get<int>("heard"), 1);
+    lua->Dispose();
+    EXPECT_FALSE(Bus::HasEventListener("Global", "e"));
+  }
+  Bus::Clear(true);
 }
 
 }  // namespace

@@ -103,6 +103,21 @@ bool SubAppMainPartDownloader::CanDoWithoutStructFile(const std::vector<OpenedAr
 
 rt::Task<> SubAppMainPartDownloader::UnpackAll(std::vector<OpenedArchive> archives, Resources files, Progress progress,
                                                rt::CancelToken token) {
+  const rt::Task<> replacement = Replace(std::move(archives), std::move(files), progress, token);
+  co_await replacement.End();
+  // Whatever became of the update, a sub-app that the app has brought along can be played. After the app's end the
+  // registry is empty, or another one's.
+  if (SubAppMan::GetData(_subAppId, false) == _managementData && SubAppMan::IsEmbededSubApp(_subAppId)) {
+    rt::Guarded([this] {
+      _managementData->RefreshInfo();
+      SubAppMan::CreatePartialSubApp(_subAppId);
+    });
+  }
+  replacement.GetResult();
+}
+
+rt::Task<> SubAppMainPartDownloader::Replace(std::vector<OpenedArchive> archives, Resources files, Progress progress,
+                                             rt::CancelToken token) {
   co_await WaitForOthers(token);
   const FileHashes before = ReadRecord();
   auto update = rt::New<PreparedUpdate>(_targetDir);
@@ -123,9 +138,6 @@ rt::Task<> SubAppMainPartDownloader::UnpackAll(std::vector<OpenedArchive> archiv
   for (const OpenedArchive& opened : archives)
     if (opened.archive && opened.file.inf->BeginHandle(_targetDir, this, token))
       opened.file.inf->EndHandle(_targetDir, this);
-  if (!SubAppMan::IsEmbededSubApp(_subAppId)) co_return;
-  _managementData->RefreshInfo();
-  SubAppMan::CreatePartialSubApp(_subAppId);
 }
 
 rt::Task<> SubAppMainPartDownloader::Prepare(rt::Ref<PreparedUpdate> update, std::vector<OpenedArchive> archives,

@@ -34,6 +34,7 @@ class SubAppMainPartDownloader : public SubAppFilesDownloadModuleCommon {
 
  private:
   using PreparedUpdate = ::Kestrum::Nimbo::SubAppSys::PreparedUpdate;
+  rt::Task<> Replace(std::vector<OpenedArchive> archives, Resources files, Progress progress, rt::CancelToken token);
   rt::Task<> Prepare(rt::Ref<PreparedUpdate> update, std::vector<OpenedArchive> archives, Progress progress,
                      rt::CancelToken token);
   rt::Task<> UnpackInPlace(OpenedArchive opened, Progress progress, rt::CancelToken token);

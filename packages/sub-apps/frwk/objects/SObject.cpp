@@ -24,19 +24,17 @@ void SObject::Dispose() {
 
 void SObject::CallPrepareHooks() {
   _didPrepareDispose = true;
-  rt::Guarded([&] {
-    BeforeOnPrepareDispose();
-    OnPrepareDispose();
-    AfterOnPrepareDispose();
-  });
+  CallHooks({&SObject::BeforeOnPrepareDispose, &SObject::OnPrepareDispose, &SObject::AfterOnPrepareDispose});
 }
 
 void SObject::CallDisposeHooks() {
   _destroyed = true;
+  CallHooks({&SObject::BeforeOnDispose, &SObject::OnDispose, &SObject::AfterOnDispose});
+}
+
+void SObject::CallHooks(Hooks hooks) {
   rt::Guarded([&] {
-    BeforeOnDispose();
-    OnDispose();
-    AfterOnDispose();
+    for (auto hook : hooks) (this->*hook)();
   });
 }
 

@@ -25,9 +25,11 @@ class SObject : public rt::Object, public virtual ISObject {
   virtual void AfterOnDispose() {}
   virtual void OnDispose() = 0;
 
-  // The hooks of one phase. An error ends them.
   void CallPrepareHooks();
   void CallDisposeHooks();
+  // Calls those of one phase. An error ends them.
+  using Hooks = std::initializer_list<void (SObject::*)()>;
+  virtual void CallHooks(Hooks hooks);
 
   bool _didPrepareDispose = false;
 

@@ -206,8 +206,11 @@ TEST_F(Entities, AreBoundToSceneObjects) {
   Ref<SEntity> lamp = hall->AddEntity("lamp"), other = hall->AddEntity("other");
   lamp->SetSceneObject(object);
   EXPECT_EQ(Ferrowick::SceneObjectExtensions::EntityRef(object), lamp);
+  ::SceneObjectExtensions::HandleOnDestroyEvent(object, [] { calls.push_back("gone"); });
+  Take();
   rt::DestroyImmediate(object);
   EXPECT_TRUE(lamp->GetDestroyed());
+  EXPECT_EQ(Take(), Lines{"gone"});
 
   object = New<rt::SceneObject>("lamp");
   other->SetSceneObject(object);

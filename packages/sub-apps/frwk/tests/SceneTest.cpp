@@ -41,6 +41,25 @@ TEST_F(Scenes, SwitchInAFixedOrder) {
   EXPECT_TRUE(SWorld::GetCurrentScene().IsNull());
 }
 
+class Ruin : public Hall {
+  RT_LOCAL_OBJECT(Ruin, Hall)
+  void OnPrepareDispose() override { throw rt::Exception("no"); }
+  void OnDispose() override { throw rt::Exception("no"); }
+};
+
+TEST_F(Scenes, TakeAlongWhatIsTheirsWhenTheirOwnEndFails) {
+  auto ruin = New<Ruin>();
+  SWorld::SwitchScene("game", ruin);
+  ruin->AddEntity("ghost")->AddComp<Probe>("ghost");
+  Ref<FRWKTime> time = ruin->GetTime();
+  Take();
+  SWorld::PrepareSwitchScene();
+  EXPECT_TRUE(time->GetDestroyed());
+  EXPECT_EQ(Take(), Lines{"ghost prepare"});
+  SWorld::SwitchScene();
+  EXPECT_EQ(Take(), Lines{"ghost dispose"});
+}
+
 TEST_F(Scenes, UndeadOnesOutliveSwitches) {
   auto undead = rt::Cast<UndeadScene>(SWorld::InitializeUndeadScene(domains->game));
   auto guest = New<SignalMan>(Root());

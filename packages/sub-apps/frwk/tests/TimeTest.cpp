@@ -43,6 +43,23 @@ TEST_F(TimeTree, IntervalsOweWhatIsTooMuchForOneFrame) {
   EXPECT_THROW(root->AddInterval(owner, Count(), 0.009f), rt::ArgumentOutOfRangeException);
 }
 
+TEST_F(TimeTree, IntervalsThatAreGivenUpInALongFrameAreOver) {
+  Ref<ITimeHandler> handler;
+  const rt::Action<> acts[] = {[&] { root->Remove(handler); }, [&] { root->RemoveAll(owner); },
+                               [&] { handler->Pause(); }, [&] { handler->Stop(); }};
+  for (const rt::Action<>& act : acts) {
+    count = 0;
+    rt::Action<> secondEnds = [&] {
+      if (++count == 2) act();
+    };
+    handler = root->AddInterval(owner, secondEnds, 1);
+    Run(0);
+    Run(5);
+    EXPECT_EQ(count, 2) << &act - acts;
+    root->RemoveAll(owner);
+  }
+}
+
 TEST_F(TimeTree, AFailingHandlerStopsNeitherItselfNorTheOthers) {
   root->AddInterval(
       owner,

@@ -99,12 +99,20 @@ rt::Ref<ITimeHandler> FRWKTime::Add(rt::Ref<Handler> handler, bool startNow) {
   return handler;
 }
 
+template <class F>
+void FRWKTime::Retire(const F& matches) {
+  _handlers.RemoveAfterWalk([&](const Entry& each) {
+    if (!matches(each.handler)) return false;
+    each.handler->Retire();
+    return true;
+  });
+}
 void FRWKTime::Remove(const rt::Ref<ITimeHandler>& handler) {
-  _handlers.RemoveAfterWalk([&](const Entry& each) { return each.handler == handler; });
+  Retire([&](auto& each) { return each == handler; });
 }
 
 void FRWKTime::RemoveAll(const rt::Ref<rt::Object>& obj) {
-  if (!obj.IsNull()) _handlers.RemoveAfterWalk([&](const Entry& each) { return each.handler->GetRefObj() == obj; });
+  if (!obj.IsNull()) Retire([&](auto& each) { return each->GetRefObj() == obj; });
 }
 
 void FRWKTime::Operate(OperateType type, float t) {

@@ -80,6 +80,8 @@ class FRWKTime : public SObjectInternal {
   rt::Ref<ITimeHandler> Add(rt::Ref<Handler> handler, bool startNow);
   rt::Ref<ITimeHandler> AddLoop(const rt::Ref<rt::Object>& obj, rt::Action<float> action, OperateType mode,
                                 bool startNow);
+  template <class F>
+  void Retire(const F& matches);
   void Run(OperateType type, float t);
   bool IsAwaited(OperateType type);
   bool IsOver() const;

@@ -51,9 +51,11 @@ IntervalHandler::IntervalHandler(rt::Ref<rt::Object> refObj, rt::Action<int> cou
 void IntervalHandler::Handle(float t) {
   _timeLeft -= t;
   // What is still due after that many calls follows in the next runs.
-  for (int calls = 0; _timeLeft <= 0 && calls < MAX_CALLS_PER_FRAME && !IsOwnerDestroyed(); ++calls) {
+  int calls = 0;
+  while (_timeLeft <= 0 && calls++ < MAX_CALLS_PER_FRAME) {
     _timeLeft += _interval;
     Call();
+    if (!MayGoOn()) return;
   }
 }
 

@@ -23,11 +23,14 @@ class FRWKTimeHandlerBase : public rt::Object, public ITimeHandler {
   void Dispose() override;
 
   bool IsOwnerDestroyed() const { return _owner.IsDestroyed(); }
+  // It was removed: the call that is due in a running walk is its last.
+  void Retire() { _isRetired = true; }
   // It will never be called again. Owners often keep their handlers: neither shall keep the other in memory.
   void LeaveNode();
 
  protected:
   explicit FRWKTimeHandlerBase(rt::Ref<rt::Object> refObj) : _owner(std::move(refObj)) {}
+  bool MayGoOn() const { return _isRunning && !_isRetired && !IsOwnerDestroyed(); }
   virtual void Reset() {}
   virtual void DropCallbacks() = 0;
 
@@ -35,6 +38,7 @@ class FRWKTimeHandlerBase : public rt::Object, public ITimeHandler {
   Owner _owner;
   rt::WeakRef<rt::Object> _formerOwner;
   bool _isRunning = false;
+  bool _isRetired = false;
 };
 
 // Calls once, after so many seconds; at once when that is no number.

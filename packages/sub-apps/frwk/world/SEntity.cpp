@@ -305,7 +305,8 @@ void SEntity::OnDispose() {
     IntoArea(nullptr);
 
   if (!_sceneObject || HasAnotherEntity(_sceneObject, *this)) return;
-  ::SceneObjectExtensions::UnHandleAllMonoEvents(_sceneObject);
+  // An object that is going itself still tells its listeners so.
+  if (!_sceneObject->GetTransform()->IsEnding()) ::SceneObjectExtensions::UnHandleAllMonoEvents(_sceneObject);
   SceneObjectExtensions::EntityRef(_sceneObject, nullptr);
 }
 

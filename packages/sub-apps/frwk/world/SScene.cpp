@@ -116,6 +116,10 @@ rt::Ref<SEntity> SScene::AddEntity(const std::string& id, const std::string& are
 
 void SScene::AddEntity(const rt::Ref<SEntity>& entity) { _areas.at(0)->AddEntity(entity); }
 
+void SScene::CallHooks(Hooks hooks) {
+  for (auto hook : hooks) SObject::CallHooks({hook});
+}
+
 void SScene::AfterOnPrepareDispose() {
   EndEach(_areas, [](SArea& area) { area.PrepareDispose(); });
   if (!_coroutine.IsNull()) _coroutine->Dispose();

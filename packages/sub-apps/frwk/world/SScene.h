@@ -42,6 +42,8 @@ class SScene : public SObject, public Kestrum::Nimbo::SubAppSys::ILaunchedScene 
  protected:
   SScene();
   ~SScene() override;
+  // What the scene holds ends with it also when the game's own hooks fail.
+  void CallHooks(Hooks hooks) override;
   void AfterOnPrepareDispose() override;
   void AfterOnDispose() override;
   void OnDispose() override {}

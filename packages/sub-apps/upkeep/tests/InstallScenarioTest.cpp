@@ -265,6 +265,7 @@ TEST_P(InstallScenario, EndsWithOneVersion) {
     if (!mayGoEitherWay) EXPECT_EQ(succeeded, row.outcome == Outcome::Succeeds) << rt::MessageOf(error);
     if (succeeded) ExpectComplete("after success");
     ExpectOneVersion("at once");
+    if (row.begin >= Begin::Packaged) EXPECT_TRUE(Record()->CheckIsInstalled(true, Policy::None));
     if (Is(Trouble::DiskNearlyFull) || Is(Trouble::FileInTheWay)) {
       EXPECT_EQ(NameDownloadError(error), "StorageIOError");
       EXPECT_FALSE(Exists(folder + "/unsafe.mk")) << "the next try would wait for it";

@@ -56,8 +56,10 @@ TEST_F(RepairTest, ExactlyTheDamagedFilesAreFetched) {
   const auto packed = rt::GZip(rt::ByteView(rt::ToJson(manifest)));
   files.Answer(kFolder + "manifest.json", {.body = {packed.begin(), packed.end()}});
   files.Misbehave(kFolder + "manifest.json", {.status = 500}, 2);
+  const auto heldByTheGame = ZQV::FiDi::Open(Data("subapp/hall/catalog.json"));
   const auto check = SubAppIntegrityChecker::Check("hall");
   EXPECT_EQ(End(check), "3");
+  heldByTheGame->Close();
   EXPECT_EQ(check->GetProgress(), 1);
   std::set<std::string> fetched;
   for (const rt::LocalRequest& request : files.GetRequests()) fetched.insert(request.path.substr(kFolder.size()));
@@ -78,6 +80,26 @@ TEST_F(RepairTest, EmptyFilesOddNamesAndLostFoldersAreRepairedToo) {
   files.Answer(kFolder + "manifest.json", {.body = "\xEF\xBB\xBF" + rt::ToJson(manifest)});
   EXPECT_EQ(Check(), "2");
   EXPECT_EQ(Check(), "0");
+}
+
+// The sub-app's own version may be older: then the segment waits for its update.
+TEST_F(RepairTest, ASegmentOfAnotherVersionStaysAsItIs) {
+  const std::string folder = Data("subapp/hall"), key = SubAppManUtil::BuildSegmentIdentifier("night");
+  auto structure = SubAppManUtil::ReadStructureInfo(folder);
+  for (const char* fidelity : {"x2_", "x4_"}) {
+    structure->presetFileHashKeys.push_back(fidelity + key);
+    structure->presetFileHashValues.push_back("own");
+  }
+  SubAppManUtil::SaveStructureInfo(structure, folder);
+  files.Answer(kFolder + "segments/night/song.txt", {.body = "not installed"});
+  Folder().Write("data/subapp/hall/segments/night/song.txt", "newer");
+  for (const char* hash : {"newer", "own"}) {
+    auto hashes = *SubAppManUtil::ReadIntegrityHashData(folder);
+    hashes[key] = hash;
+    SubAppManUtil::SaveIntegrityHashData(hashes, folder);
+    SubAppMan::GetData("hall", true)->RefreshInfo();
+    EXPECT_EQ(Check(), hash == std::string("own") ? "1" : "0");
+  }
 }
 
 TEST_F(RepairTest, CodeComesAgainInItsArchiveAndOwnRecordsAreLeftAlone) {

@@ -118,6 +118,25 @@ TEST_F(RecordTrees, TwoBoxesChangePlacesInOneFrame) {
   cellar->Dispose();
 }
 
+TEST_F(RecordTrees, ANewLidKeepsItsContentWhenTheOldOneBecameALock) {
+  auto cellar = New<SimWorldKeelmoor<Cellar>>("cellar");
+  cellar->Load();
+  cellar->GetData()->Open();
+  const Ref<Box> chest = MakeFull(0);
+  chest->SetLid(MakeFull(1));
+  cellar->GetData()->GetPile()->Add(chest);
+  loop.Step();
+  chest->SetLock(chest->GetLid());
+  chest->SetLid(nullptr);
+  chest->SetLid(MakeFull(2));
+  const std::string evening = ToText(cellar->GetData());
+  cellar->Dispose();
+  cellar = New<SimWorldKeelmoor<Cellar>>("cellar");
+  cellar->Load();
+  EXPECT_EQ(ToText(cellar->GetData()), evening);
+  cellar->Dispose();
+}
+
 TEST_F(RecordTrees, ComeBackAsTheyWere) {
   for (int seed = 1; seed <= 20 && !HasFailure(); ++seed) {
     std::mt19937 random(seed);

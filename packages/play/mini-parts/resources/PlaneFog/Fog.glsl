@@ -6,7 +6,9 @@ uniform vec4 _PlaneFogColor, _PlaneFogParams;
 vec4 PlaneFogAt(vec3 world) {
 #ifdef _PLANE_FOG
   vec2 uv = (world.xz - _PlaneFogParams.yz) * _PlaneFogParams.x * 0.5 + 0.5;
-  return vec4(_PlaneFogColor.rgb, _PlaneFogColor.a * texture(_PlaneFogTexture, uv).r);
+  // The texture's edge must not go on beyond the map.
+  float covers = uv == clamp(uv, 0.0, 1.0) ? texture(_PlaneFogTexture, uv).r : 1.0;
+  return vec4(_PlaneFogColor.rgb, _PlaneFogColor.a * covers);
 #else
   return vec4(0.0);
 #endif

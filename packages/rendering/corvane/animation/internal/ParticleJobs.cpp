@@ -12,16 +12,20 @@ float Basic::GetAxisAngle(int segment, float time) const {
   return axis_angle_speed * angle;
 }
 
-void RefreshParticlesJob::Execute(int index) const {
-  ParticleElement particle = previous[index];
-  particle.life_time -= deltaTime;
-  if (!(particle.life_time > 0)) return;
-  const float age = 1 - particle.life_time / particle.total_life_time;
+void Basic::ApplyAge(ParticleElement& particle, float age) const {
   particle.dynamic_scale = GetFactor(size, age);
   particle.color = color.Evaluate(age);
   particle.density = GetFactor(density, age);
-  ApplyPosition(particle, previous[index], particle.speed * GetFactor(speed, age));
-  elements[rt::AtomicAdd(*count, 1)] = particle;
+}
+
+void RefreshParticlesJob::Execute(int index) const {
+  ParticleElement& particle = elements[index];
+  particle = previous[index];
+  particle.life_time -= deltaTime;
+  if (!(particle.life_time > 0)) return;
+  const float age = 1 - particle.life_time / particle.total_life_time;
+  basic.ApplyAge(particle, age);
+  ApplyPosition(particle, previous[index], particle.speed * GetFactor(basic.speed_factor, age));
 }
 
 void RefreshParticlesJob::ApplyPosition(ParticleElement& particle, const ParticleElement& before,
@@ -69,11 +73,13 @@ void EmitJob::Execute(int index) const {
     particle.axis_angle = basic.GetAxisAngle(0, 0);
   }
   particle.center = basic.position;
-  particle.coordinates = Math::Coordinates::Constructor(basic.rotation * rt::Vector3::Forward());
+  if (basic.alignment == ParticleManager::ALIGNMENTS::VELOCITY)
+    particle.coordinates = Math::Coordinates::Constructor(basic.rotation * rt::Vector3::Forward());
   particle.speed = basic.speed;
   particle.scale = rt::Lerp(basic.minimum_size, basic.maximum_size, random.NextFloat());
   particle.life_time = particle.total_life_time =
       rt::Lerp(basic.minimum_life_time, basic.maximum_lift_time, random.NextFloat());
+  basic.ApplyAge(particle, 0);
   elements[*count + index] = particle;
 }
 

@@ -16,20 +16,21 @@ struct Basic {
   float axis_angle_speed;
   Math::InterpolatingArray3D track;
   Math::InterpolatingArray angle_evaluator;
+  Math::HermiteSingle size, speed_factor, density;  // over a particle's life
+  Math::ColorGradient color;
 
   bool HasTrack() const { return track.GetCount() > 1; }
   float GetAxisAngle(int segment, float time) const;
+  // Gives the particle the look that it has at that share of its life.
+  void ApplyAge(ParticleElement& particle, float age) const;
 };
 
-// Ages and moves the previous particles, and packs the survivors at the front of the new array.
+// Ages and moves the previous particles. The dead are in the new array too, without life time.
 struct RefreshParticlesJob {
   const ParticleElement* previous;
   ParticleElement* elements;
-  int* count;
   float deltaTime;
   Basic basic;
-  Math::HermiteSingle size, speed, density;
-  Math::ColorGradient color;
 
   void Execute(int index) const;
 

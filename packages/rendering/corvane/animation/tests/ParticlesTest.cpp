@@ -132,6 +132,36 @@ TEST_F(Particles, EachIsBornWithinItsRangesAndAgesByTheCurves) {
   EXPECT_NEAR(turns.size(), 9, 1);
 }
 
+TEST_F(Particles, ANewbornLooksAsInItsNextMoment) {
+  manager->GetSizeCurve() = rt::AnimationCurve::Linear(0, 0.25f, 1, 1);
+  Author(*manager, "m_DensityCurve", rt::AnimationCurve::Linear(0, 0, 1, 1));
+  manager->GetBaseGradient()->colorKeys = {{{1, 0, 0, 1}, 0}, {{0, 0, 1, 1}, 1}};
+  for (auto alignment : {ParticleManager::ALIGNMENTS::LOCAL, ParticleManager::ALIGNMENTS::VELOCITY}) {
+    manager->SetAlignment(alignment);
+    manager->Play();
+    Burst(1);
+    const ParticleElement first = manager->GetElements()[0];
+    Steps(1);
+    const ParticleElement& next = manager->GetElements()[0];
+    EXPECT_LT(rt::Angle(first.GetRotation(), next.GetRotation()), 0.1f) << int(alignment);
+    EXPECT_NEAR(first.dynamic_scale, next.dynamic_scale, 0.01f);
+    EXPECT_NEAR(first.density, next.density, 0.01f);
+    EXPECT_TRUE(IsNear(first.color, next.color));
+    manager->Stop();
+  }
+}
+
+TEST_F(Particles, TheYoungerAreDrawnOverTheOlder) {
+  manager->SetMinimumLiftTime(2);
+  manager->SetRateOverTime(1500);
+  manager->SetMaximumParticles(4000);
+  for (int i = 0; i < 20; ++i) {
+    loop.Step(0.15);
+    ASSERT_TRUE(std::ranges::is_sorted(manager->GetElements(), {}, &ParticleElement::life_time)) << i;
+  }
+  EXPECT_GT(manager->GetElementCount(), 2500);
+}
+
 TEST_F(Particles, OneFollowsItsTrackTwistsWithItAndGoesOnPastTheEnd) {
   object->GetTransform()->SetPositionAndRotation({5, 5, 5}, rt::Quaternion::Euler(10, 70, 0));
   auto track = AddTrack({{0, 0, 0}, {2, 0, 0}, {2, 2, 0}});
@@ -193,7 +223,7 @@ TEST_P(OnDevices, ThreeHundredOnATrackDrawInBatchesEachWithItsColourAndLifeTime)
   auto fading = Instanced("Additive", {1, 1, 1, 0.015f});
   fading->SetFloat("_FadeTime", 3);
   Author(*object->GetComponent<ParticleRenderer>(), "m_Materials", Materials{fading});
-  EXPECT_TRUE(IsNear(Seen(Draw(), {-2.4f, 0, 0}), {0.94f, 0.94f, 0.94f}, 0.06f))
+  EXPECT_TRUE(IsNear(Seen(Draw(), {-2.4f, 0, 0}), {0.94f, 0, 0}, 0.06f))
       << "two faces each of sixty newborn at half their alpha";
 }
 

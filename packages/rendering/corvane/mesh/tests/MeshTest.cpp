@@ -122,7 +122,7 @@ TEST(Triangulation, BothKindsKeepTheirCirclesEmpty) {
     for (auto vertex : flat.GetVertices()) points.push_back(vertex.XY());
     // Its three helpers lie far outside, and are no part of the hull.
     std::fill_n(points.begin(), 3, points.at(3));
-    EXPECT_EQ(FindFault(points, flat.GetIndices(), seed % 4 == 3 ? 0 : 0.8), "") << "flat";
+    EXPECT_EQ(FindFault(points, flat.GetIndices(), 0.995), "") << "flat";
     flat.Dispose();
   }
 }
@@ -143,8 +143,9 @@ TEST(Triangulation, WeldsCloseVerticesAndTakesNoneWhileStatic) {
   EXPECT_THROW(TrianglulationMesh(Points{}).MergeVertex(1), rt::IndexOutOfRangeException);
 }
 
-TEST(Triangulation, TakesSquaresAndPointsWithoutArea) {
+TEST(Triangulation, TakesSmallOutlinesAndPointsWithoutArea) {
   for (auto& [points, indexCount] : {std::pair{Points{{0, 0}, {1, 0}, {1, 1}, {0, 1}}, 6},
+                                     {{{1, 0}, {3, 0}, {4, 2}, {2, 4}, {0, 2}}, 9},
                                      {{{0, 0}, {1, 0}, {2, 0}}, 0},
                                      {{{0, 0}, {1, 0}, {NAN, 0}}, 0},
                                      {{{NAN, 0}, {INFINITY, 0}, {1, 1}}, 0},

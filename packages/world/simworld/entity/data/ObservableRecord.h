@@ -114,11 +114,10 @@ class ObservableRecord : public rt::Object, public virtual Keelmoor::ISavable {
   void SetRecord(rt::Ref<T>& member, rt::Ref<T> record, const char* name, Saved how = Saved::Inside) {
     if (member == record && (!record || record->GetKmParent() == rt::Ref(this))) return;
     rt::Ref self(this);
-    const bool hadRecord = !!member;
     UnwatchChild(member, name, how);
     member = record;
     WatchChild(record, name, how);
-    if (how == Saved::Inside && hadRecord) Keelmoor::KmHelper::ReplaceInside(self, name, record);
+    if (how == Saved::Inside) Keelmoor::KmHelper::ReplaceInside(self, name, record);
     // One that became absent goes when its owner is saved.
     if (how == Saved::Inside || !record) return OnPropertyChanged(name);
     Keelmoor::KmHelper::ReplaceProperty(self, name, record);

@@ -42,6 +42,7 @@ class WebRequestFileDownloader : public rt::Object, public IWebRequestDownloader
     _tokens->SuspendTimeout();
     auto job = rt::RunOnWorker(std::move(work));
     co_await job.End();
+    job.GetError();  // seen: what fails after a stop has lost its file by that
     ThrowIfDone();
     _tokens->ResetTimeout();
     co_return job.GetResult();
