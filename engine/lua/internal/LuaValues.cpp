@@ -352,16 +352,22 @@ bool LuaState::ReadList(lua_State* L, int index, const Type& type, Box* to) {
     ::new (to) Box(type, value->self);
     return true;
   }
-  if (lua_type(L, index) != LUA_TTABLE) return false;
-  const size_t size = lua_rawlen(L, index);
+  // Another kind of list is read item by item, as a table is: points of the plane may stand where places are wanted.
+  const bool isList = value && value->self && value->parent->type.GetKind() == Kind::List;
+  if (!isList && lua_type(L, index) != LUA_TTABLE) return false;
+  const ContainerOps* given = isList ? &value->parent->type.GetContainer() : nullptr;
+  const size_t size = given ? given->size(value->self) : lua_rawlen(L, index);
   if (!ops.resize && size > ops.fixedSize) return false;
   const int table = lua_absindex(L, index);
   luaL_checkstack(L, 4, nullptr);
-  if (!HasItemsFor(L, table, size)) return false;
+  if (!given && !HasItemsFor(L, table, size)) return false;
   Box list = Box::Of(type);
   if (ops.resize) ops.resize(list.GetData(), size);
   for (size_t i = 0; i < size; ++i) {
-    lua_rawgeti(L, table, lua_Integer(i + 1));
+    if (given)
+      Push(L, given->element(), given->at(value->self, i));
+    else
+      lua_rawgeti(L, table, lua_Integer(i + 1));
     LuaArguments item;
     if (!Read(L, -1, ops.element(), item.GetNext())) return lua_pop(L, 1), false;
     item.Take();

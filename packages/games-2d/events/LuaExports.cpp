@@ -62,7 +62,6 @@ RT_LUA_FUNCTIONS(Kestrum::Framework::ExtensionMethods::ObjectExtension, FUNCTION
   X(TransformExtension, SetX), X(TransformExtension, SetY), X(TransformExtension, SetZ),                            \
       XAs(TransformExtension, SetXY, void (*)(Transform, float, float)),                                            \
       XAs(TransformExtension, SetXY, void (*)(Transform, rt::Vector2)),                                             \
-      XAs(TransformExtension, SetXY, void (*)(Transform, rt::Vector3)),                                             \
       XAs(TransformExtension, SetXZ, void (*)(Transform, float, float)),                                            \
       XAs(TransformExtension, SetXZ, void (*)(Transform, rt::Vector2)),                                             \
       XAs(TransformExtension, SetXZ, void (*)(Transform, rt::Vector3)), X(TransformExtension, SetXYZ),              \

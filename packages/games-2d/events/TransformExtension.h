@@ -18,7 +18,6 @@ class TransformExtension {
   static void SetZ(const Transform& t, float value);
   static void SetXY(const Transform& t, float x, float y);
   static void SetXY(const Transform& t, rt::Vector2 xy) { SetXY(t, xy.x, xy.y); }
-  static void SetXY(const Transform& t, rt::Vector3 position) { SetXY(t, position.x, position.y); }
   static void SetXZ(const Transform& t, float x, float z);
   static void SetXZ(const Transform& t, rt::Vector2 xz) { SetXZ(t, xz.x, xz.y); }
   static void SetXZ(const Transform& t, rt::Vector3 position) { SetXZ(t, position.x, position.z); }

@@ -28,6 +28,7 @@
 #include "services-2d/base/CoroutineTool.h"
 #include "services-2d/host-bridge/NativeUtility.h"
 #include "services-2d/log/LogManager.h"
+#include "services-2d/util/IYieldableAndAwaitable.h"
 
 namespace Kestrum::Framework::Luas {
 
@@ -421,6 +422,10 @@ void LuaUpdater::OnPhysicsStep() { CallUpdate("luaFixedUpdate", luaFixedUpdate, 
 // ---- CoroutineRunner
 
 static rt::Routine WaitAndCall(rt::Box toYield, rt::Action<> callback) {
+  using ::Kestrum::App::Util::IYieldableAndAwaitable;
+  // A download for instance, which routines yield in this way.
+  if (const auto operation = rt::Cast<IYieldableAndAwaitable>(toYield.GetObject()))
+    toYield = ::Kestrum::App::Util::Yield(operation);
   co_yield toYield;
   callback();
 }

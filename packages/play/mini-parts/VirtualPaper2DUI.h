@@ -4,11 +4,13 @@
 namespace App::Main::TinyModule {
 
 // An open book whose lower right corner can be folded over, made of turned masks and pictures. The owner fills in the
-// rectangles, all anchored at their middles, and nested like this. Masks are RectMasks that follow their rotation.
+// rectangles, all anchored at their middles, and nested like this. Masks are RectMasks that follow their rotation, and
+// so is `top`, which keeps its shadow on the page.
 //
-//   otherMask > other, otherShadow                                     the left half, which stays
-//   root > bottomMask > bottom, bottomShadow                           what the fold uncovers
-//   root > topMask > top, topShadow, backMask > back, backShadow       the right half, and its flap
+//   otherMask > other, otherShadow                       the left half, which stays
+//   root > bottomMask > bottom, bottomShadow             what the fold uncovers
+//   root > topMask > top > topShadow                     the right half
+//   root > topMask > backMask > back, backShadow         its flap
 struct VirtualPaper2DUI {
   rt::Ref<rt::RectTransform> otherMask, other, otherShadow;
   rt::Ref<rt::RectTransform> root;

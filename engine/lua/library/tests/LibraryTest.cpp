@@ -79,6 +79,10 @@ TEST_F(LuaLibrary, NoArgumentIsDroppedWithoutAWord) {
   EXPECT_EQ(Run("cat:SetActive(false) return #house:GetComponentsInChildren(rt.Transform), "
                 "#house:GetComponentsInChildren(rt.Transform, true)"),
             "1 2");
+  EXPECT_EQ(Run("local line, edge = cat:AddComponent(rt.LineRenderer), cat:AddComponent(rt.EdgeCollider2D) "
+                "edge.points = {rt.Vector2(1, 2), rt.Vector2(3, 4)} line.positions = edge.points "
+                "return #line.positions, line.positions[1] == rt.Vector3(3, 4, 0)"),
+            "2 True");
   EXPECT_EQ(Run("return rt.Color(1, 0, 0).a, rt.Color(1, 0, 0, 0.5).a, rt.Color().a, rt.Color32(9, 9, 9).a"),
             "1 0.5 0 255");
   EXPECT_EQ(Run("return pcall(house.SetParent, house, nil, true, 'at once')").substr(0, 5), "False");

@@ -25,6 +25,7 @@
 #include "services-2d/assets/AssertLoader.h"
 #include "services-2d/assets/CatalogKit.h"
 #include "services-2d/assets/async-loader/AysncLoaderManger.h"
+#include "services-2d/util/IYieldableAndAwaitable.h"
 #include "stand-ins/ScriptedHost.h"
 #include "tests/support/Games.h"
 #include "tests/support/LogCapture.h"
@@ -248,8 +249,19 @@ object Lamp
   EXPECT_TRUE(log.Lines(rt::LogType::Exception).empty()) << "a component without a script does nothing";
 }
 
+class Download : public rt::Object, public ::Kestrum::App::Util::IYieldableAndAwaitable {
+  RT_LOCAL_OBJECT(Download, ::Kestrum::App::Util::IYieldableAndAwaitable)
+  void AddComplete(rt::Action<>) override {}
+  void RemoveComplete(const rt::Action<>&) override {}
+  bool IsDone() const override { return isDone; }
+  bool isDone = false;
+};
+
 TEST_F(LuaGame, ScriptsWaitForWhatRoutinesWaitFor) {
   LuaManager::GetInstance();
+  const auto download = rt::New<Download>();
+  bool isTold = false;
+  CoroutineRunner::GetInstance()->YieldAndCallback(download, [&] { isTold = true; });
   Run("local r = Kestrum.Framework.Luas.CoroutineRunner.Instance "
       "r:YieldAndCallback(Kestrum.Framework.Luas.LuaManager.ReCacheLua(), function() cached = true end) "
       "r:YieldAndCallback(rt.WaitForSeconds(0.5), function() over = true end) r:YieldAndCallback(5, function() five = "
@@ -257,7 +269,10 @@ TEST_F(LuaGame, ScriptsWaitForWhatRoutinesWaitFor) {
   loop.Pass(0.4);
   EXPECT_EQ(Run("return over"), "");
   EXPECT_EQ(Run("return five and cached"), "True");
+  EXPECT_FALSE(isTold);
+  download->isDone = true;
   loop.Pass(0.2);
+  EXPECT_TRUE(isTold);
   EXPECT_EQ(Run("return over"), "True");
 
   // A restart leaves nothing of the environment before.

@@ -9,6 +9,7 @@
 #include "engine/files/Path.h"
 #include "engine/lua/LuaExport.h"
 #include "foundation/ksjson/KSJson.h"
+#include "foundation/union/DidavUrezi.h"
 #include "foundation/union/NativeMessage.h"
 #include "games-2d/framework/DataStatisticsUtilities.h"
 #include "games-2d/sub-app-layer/SubAppSysUtility.h"
@@ -258,8 +259,11 @@ void SubAppDownloadManager::ReportStopped(const std::string& id) {
 }
 
 rt::Task<> SubAppDownloadManager::LookUpAndDownload(std::string id) {
+  const rt::CancelToken gameExit = Zaziv::DidavUrezi::GetGameExitToken();
   const int stops = _stops;
   const Model info = co_await RetrieveDownloadInfoAsync(id);
+  // The next game has not asked for it.
+  if (gameExit.IsCancelled()) co_return;
   if (stops != _stops) co_return ReportStopped(id);
   if (info) {
     Logger()->Debug("子包开始下载: " + id);

@@ -254,6 +254,19 @@ TEST_F(DownloadsTest, AStopAlsoEndsWhatIsStillBeingLookedUp) {
     Relay(request);
     EXPECT_EQ(Finish(), "garden:Error ");
   }
+
+  // The next game never asked for it.
+  downloads->IsRequestAsync = false;
+  Ask("garden");
+  Kestrum::Zaziv::DidavUrezi::BeginGameExit();
+  const auto callback = downloads->luaCallBack;
+  const auto list = BundleSubAppData::GetServerData();
+  downloads->Dispose();
+  Kestrum::Zaziv::DidavUrezi::EndGameExit();
+  downloads->RegisterCallback(callback);
+  Relay(request);
+  EXPECT_EQ(Finish(), "");
+  EXPECT_EQ(BundleSubAppData::GetServerData(), list);
   host->AnswerWith("base/getRequest", &Relay);
 
   // The script begins the same download again when it hears that it was stopped.

@@ -215,7 +215,8 @@ TEST_F(ShapesTest, ThePapersCornerFollowsTheFingerWhileItsFrontStays) {
   for (auto* rect : {&paper.other, &paper.otherShadow}) *rect = under(paper.otherMask);
   for (auto* rect : {&paper.bottomMask, &paper.topMask}) *rect = under(paper.root);
   for (auto* rect : {&paper.bottom, &paper.bottomShadow}) *rect = under(paper.bottomMask);
-  for (auto* rect : {&paper.top, &paper.topShadow, &paper.backMask}) *rect = under(paper.topMask);
+  for (auto* rect : {&paper.top, &paper.backMask}) *rect = under(paper.topMask);
+  paper.topShadow = under(paper.top);
   for (auto* rect : {&paper.back, &paper.backShadow}) *rect = under(paper.backMask);
   paper.Reset({800, 600});
   const auto front = paper.top->GetWorldCorners();
@@ -231,6 +232,7 @@ TEST_F(ShapesTest, ThePapersCornerFollowsTheFingerWhileItsFrontStays) {
     for (int i = 0; i < 4; ++i) EXPECT_LT(Distance(paper.top->GetWorldCorners()[i], front[i]), 0.1f);
     for (const auto& shadow : {paper.backShadow, paper.bottomShadow})
       EXPECT_NEAR(Dot(shadow->GetUp(), paper.topMask->GetUp()), 0, 1e-3f) << "shadows run along the fold";
+    EXPECT_NEAR(paper.topShadow->GetUp().y, 1, 1e-3f) << "but this one along the spine";
   }
 
   auto camera = test::MakeCamera(450);

@@ -133,11 +133,14 @@ Basic ParticleManager::CreateBasic() {
   return basic;
 }
 
+// The survivors keep their order: if it changed with each frame, transparent ones would flicker.
 void ParticleManager::RefreshParticles(int count, const Basic& basic) {
-  m_ElementCount = 0;
-  const RefreshParticlesJob job{m_PreviousElements.data(), m_Elements.data(), &m_ElementCount, rt::Time::GetDeltaTime(),
-                                basic};
-  m_AsyncHandle = Core::ScheduleParallel(job, count, m_AsyncHandle);
+  const RefreshParticlesJob job{m_PreviousElements.data(), m_Elements.data(), rt::Time::GetDeltaTime(), basic};
+  auto removeDead = [elements = std::span(m_Elements).first(count), alive = &m_ElementCount] {
+    const auto dead = std::ranges::remove_if(elements, [](auto& particle) { return !(particle.life_time > 0); });
+    *alive = int(elements.size() - dead.size());
+  };
+  m_AsyncHandle = rt::Schedule(removeDead, Core::ScheduleParallel(job, count, m_AsyncHandle));
 }
 
 void ParticleManager::Emit(int count, const Basic& basic) {

@@ -8,6 +8,7 @@
 #include "engine/lua/LuaExport.h"
 #include "engine/text/Version.h"
 #include "foundation/ksjson/KSJson.h"
+#include "foundation/union/DidavUrezi.h"
 #include "services-2d/app-data/BuildInModulesCtrl.h"
 #include "services-2d/app-data/Info.h"
 #include "services-2d/app-data/SubAppManageUtil.h"
@@ -63,8 +64,10 @@ rt::Task<bool> BundleSubAppData::RequestForSuccess(std::string packageName, std:
   Net::Request::StringMap query;
   for (const auto& [name, value] : server->GetParameters(packageName, resourceType, version))
     query[name] = rt::Format("{0}", value);
+  const rt::CancelToken gameExit = Zaziv::DidavUrezi::GetGameExitToken();
   const auto response = co_await Net::Request::KSServerGetAsync(server->GetServerUrl(), query, {}, 10);
-  if (!response || response->GetException()) co_return false;
+  // The next game has a list of its own.
+  if (gameExit.IsCancelled() || !response || response->GetException()) co_return false;
   const Model model = server->UnpackServerData(response);
   if (!model) co_return false;
   _serverData = model;

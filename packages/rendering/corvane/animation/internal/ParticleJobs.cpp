@@ -19,13 +19,13 @@ void Basic::ApplyAge(ParticleElement& particle, float age) const {
 }
 
 void RefreshParticlesJob::Execute(int index) const {
-  ParticleElement particle = previous[index];
+  ParticleElement& particle = elements[index];
+  particle = previous[index];
   particle.life_time -= deltaTime;
   if (!(particle.life_time > 0)) return;
   const float age = 1 - particle.life_time / particle.total_life_time;
   basic.ApplyAge(particle, age);
   ApplyPosition(particle, previous[index], particle.speed * GetFactor(basic.speed_factor, age));
-  elements[rt::AtomicAdd(*count, 1)] = particle;
 }
 
 void RefreshParticlesJob::ApplyPosition(ParticleElement& particle, const ParticleElement& before,

@@ -25,11 +25,10 @@ struct Basic {
   void ApplyAge(ParticleElement& particle, float age) const;
 };
 
-// Ages and moves the previous particles, and packs the survivors at the front of the new array.
+// Ages and moves the previous particles. The dead are in the new array too, without life time.
 struct RefreshParticlesJob {
   const ParticleElement* previous;
   ParticleElement* elements;
-  int* count;
   float deltaTime;
   Basic basic;
 

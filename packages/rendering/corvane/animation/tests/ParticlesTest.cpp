@@ -151,6 +151,17 @@ TEST_F(Particles, ANewbornLooksAsInItsNextMoment) {
   }
 }
 
+TEST_F(Particles, TheYoungerAreDrawnOverTheOlder) {
+  manager->SetMinimumLiftTime(2);
+  manager->SetRateOverTime(1500);
+  manager->SetMaximumParticles(4000);
+  for (int i = 0; i < 20; ++i) {
+    loop.Step(0.15);
+    ASSERT_TRUE(std::ranges::is_sorted(manager->GetElements(), {}, &ParticleElement::life_time)) << i;
+  }
+  EXPECT_GT(manager->GetElementCount(), 2500);
+}
+
 TEST_F(Particles, OneFollowsItsTrackTwistsWithItAndGoesOnPastTheEnd) {
   object->GetTransform()->SetPositionAndRotation({5, 5, 5}, rt::Quaternion::Euler(10, 70, 0));
   auto track = AddTrack({{0, 0, 0}, {2, 0, 0}, {2, 2, 0}});
