@@ -228,6 +228,7 @@ rt::Task<> LaunchGame2D::EndGameAsync(rt::CancelToken next) {
   if (next.IsCancelled()) co_return;
   SubAppSys::SubAppSystem::Clear();
   NativeProtocol::RemoveAd();
+  if (NativeProtocol::isShowDemoPackageEntrance) NativeProtocol::HideDemoPackageEntrance();
   // Nobody hears the host say so any more.
   Framework::App::SceneInit::hasAd = Framework::App::SceneInit::isAddAd = false;
 }

@@ -293,11 +293,13 @@ TEST_F(BootTest, AnEmptySceneEndsTheGame) {
   loop.Run(SubAppInfo::LoadModuleNoTransitionAsync("barn"));
   const auto lua = Framework::Luas::LuaManager::GetInstance()->GetLuaEnvInstance();
   ASSERT_TRUE(lua);
+  lua->DoString("Kestrum.Modules.Native.NativeProtocol.ShowDemoPackageEntrance(0)");
   rt::New<rt::SceneObject>("end")->AddComponent<EmptyScene>();
   loop.Pass(0.2);
   EXPECT_TRUE(lua->IsDisposed());
   EXPECT_TRUE(SubAppSystem::GetLoadedSubApps().empty());
   EXPECT_TRUE(Modules::Addressable::CatalogKit::GetCatalogDic().empty());
+  EXPECT_EQ(host->GetCalls("wemedia/hideDemoPackageEntrance").size(), 1u) << "the next game may show it again";
   EXPECT_EQ(SubAppInfo::CurSceneName, "Empty");
 }
 
