@@ -60,6 +60,8 @@ rt::Task<> SubAppMainPartDownloader::CheckArchives(std::vector<OpenedArchive> ar
   co_await DownloadStructFile(token);
   if (_structText.empty() && !CanDoWithoutStructFile(archives))
     throw DL::DownloadErrorException(DL::ErrorType::DataEmpty, "服务器没有提供app.struct.json文件");
+  if (!_structText.empty() && !WillHaveLanguage(*SubAppStructInfo::TryParse(_structText)))
+    throw DL::DownloadErrorException(DL::ErrorType::DataEmpty, "服务器没有提供新版本的语言资源：" + _lang);
 }
 
 rt::Task<> SubAppMainPartDownloader::DownloadStructFile(rt::CancelToken token) {
@@ -99,6 +101,20 @@ bool SubAppMainPartDownloader::CanDoWithoutStructFile(const std::vector<OpenedAr
   return installed && std::ranges::all_of(GetDownloadedFiles(), [&](const KeyFilePair& file) {
            return installed->CheckHashMatches(file.key, file.hash);
          });
+}
+
+bool SubAppMainPartDownloader::WillHaveLanguage(const SubAppStructInfo& next) const {
+  const std::string x2 = next.GetFileHash(_lang, true), x4 = next.GetFileHash(_lang, false);
+  if (x2.empty() || std::ranges::find(next.languages, _lang) == next.languages.end()) return true;
+  // It may have come with an archive of another name.
+  auto isIt = [&](const KeyFilePair& file) { return file.key == _lang || IsOffered(_lang, file.hash); };
+  if (std::ranges::any_of(GetDownloadedFiles(), isIt)) return true;
+  const FileHashes& record = _managementData->GetIntegrityFileHashes();
+  if (record.contains(_lang))
+    return next.CheckHashMatches(_lang, record.at(_lang)) || IsOffered(_lang, record.at(_lang));
+  const auto& installed = _managementData->GetStructInfo();
+  const auto& package = _managementData->GetEmbededStructInfoFirst();
+  return installed && installed->IsPartial() && (package->IsPresetHash(_lang, x2) || package->IsPresetHash(_lang, x4));
 }
 
 rt::Task<> SubAppMainPartDownloader::UnpackAll(std::vector<OpenedArchive> archives, Resources files, Progress progress,

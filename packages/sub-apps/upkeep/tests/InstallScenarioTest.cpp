@@ -319,6 +319,7 @@ const Scenario kScenarios[] = {
     {"UpdateWithAPageAsStructure", Installed, Game, StructureIsAPage, OldStays},
     {"UpdateWithAStaleStructure", Installed, Game, StructureIsStale, OldStays},
     {"UpdateWithoutStructure", Installed, Game, NoStructureAddress, OldStays},
+    {"UpdateWithoutLanguageHash", Installed, Game, NoLanguageHash, OldStays},
     {"UpdateWithoutCodeHash", Installed, Game, NoCodeHash, OldStays},
     {"UpdateWithABadVersion", Installed, Game, BadVersionOnServer, OldStays},
     {"UpdateWithoutRoom", Installed, Game, DiskNearlyFull, OldStays},
