@@ -66,13 +66,10 @@ void CheckAlive(const LuaValue& value, std::string_view member, bool isForDestro
     throw ObjectDisposedException(std::string(member) + " of a destroyed " + std::string(value.parent->type.GetName()));
 }
 
-// Reads the arguments from `first` on into boxes. Strict: as many as the call takes, each of its very kind.
+// Reads the arguments from `first` on into boxes. Strict: each of its very kind.
 bool ReadArguments(lua_State* L, const LuaName::Call& call, int first, bool isStrict, LuaArguments& to, int* failed) {
-  const int given = lua_gettop(L) - first + 1;
-  const int wanted = int(call.parameters.size());
-  if (isStrict && given != wanted) return false;
   LuaState& state = LuaState::Of(L);
-  for (int i = 0; i < wanted; ++i) {
+  for (int i = 0; i < int(call.parameters.size()); ++i) {
     if (!state.Read(L, first + i, *call.parameters[i], to.GetNext(), isStrict)) {
       *failed = i;
       return false;
@@ -94,21 +91,26 @@ bool ReadArguments(lua_State* L, const LuaName::Call& call, int first, bool isSt
   throw ArgumentException("no form of '" + called + "' takes (" + given + ")");
 }
 
+// Returns the form of a call that its arguments fit best: one for as many as were written, each of its very kind; else
+// one for those before the nils at the end, which stand for what is left out; else one that has a place for all of
+// them.
 const LuaName::Call& Choose(lua_State* L, const LuaName& name, int first, LuaArguments& arguments) {
   int failed = 0;
-  if (name.calls.size() > 1) {
-    int given = lua_gettop(L) - first + 1;
-    while (given > 0 && lua_isnil(L, first + given - 1)) --given;
-    for (bool isStrict : {true, false}) {
-      for (const LuaName::Call& call : name.calls) {
-        // An argument that this form has no place for is meant for another one.
-        if (given > int(call.parameters.size())) continue;
-        if (ReadArguments(L, call, first, isStrict, arguments, &failed)) return call;
-        arguments.Clear();
-      }
+  if (name.calls.size() == 1) {
+    if (ReadArguments(L, name.calls[0], first, false, arguments, &failed)) return name.calls[0];
+    ThrowArguments(L, name, first, failed);
+  }
+  const int written = lua_gettop(L) - first + 1;
+  int given = written;
+  while (given > 0 && lua_isnil(L, first + given - 1)) --given;
+  enum { Exact, Given, Roomy };
+  for (int fit : {Exact, Given, Roomy}) {
+    for (const LuaName::Call& call : name.calls) {
+      const int wanted = int(call.parameters.size());
+      if (fit == Exact ? wanted != written : fit == Given ? wanted != given : wanted <= given) continue;
+      if (ReadArguments(L, call, first, fit == Exact, arguments, &failed)) return call;
+      arguments.Clear();
     }
-  } else if (ReadArguments(L, name.calls[0], first, false, arguments, &failed)) {
-    return name.calls[0];
   }
   ThrowArguments(L, name, first, failed);
 }

@@ -73,6 +73,15 @@ TEST_F(LuaLibrary, NoArgumentIsDroppedWithoutAWord) {
   EXPECT_EQ(Run("door:Rotate(rt.Vector3(0, 0, 1), 30) return angle(), door.parent.name"), "30 house");
   EXPECT_EQ(Run("door:Rotate(rt.Vector3(0, 0, 1), 0.0) return angle()"), "30") << "0.0 is no rt.Space.World";
   EXPECT_EQ(Run("door.localPosition = rt.Vector2(1, 2) return door.localPosition == rt.Vector3(1, 2, 0)"), "True");
+  EXPECT_EQ(
+      Run("local camera = rt.Vector3(1, 2, -10) return (rt.Vector2(1, 1) + camera).z, (camera + rt.Vector2(1, 1)).z, "
+          "(rt.Vector2(1, 1) - camera).z"),
+      "-10 -10 10");
+  EXPECT_EQ(
+      Run("local a, b = rt.SceneObject('a').transform, rt.SceneObject('b').transform a.position = rt.Vector3(5, 0, 0) "
+          "local stays b:SetParent(a, stays) return b.position.x"),
+      "0")
+      << "nil leaves the argument out";
   EXPECT_EQ(Run("local sign = rt.SceneObject():AddComponent(rt.Text) sign.outlineColor = rt.Color(1, 0, 0) return "
                 "sign.outlineColor.r"),
             "255");
