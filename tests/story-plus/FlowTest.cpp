@@ -271,6 +271,30 @@ TEST_F(FlowTest, PauseHoldsFilmAndMusicButNotNearTheEndAndTheBackgroundEndsAFilm
   }
 }
 
+TEST_F(FlowTest, AFilmBeginsAtItsBeginningThoughTheAppIsSlow) {
+  int64_t frame = -1;
+  Films()->PrepareCompletedAction.Add([&] { frame = Films()->VideoDataList[0]->VideoPlayer->GetFrame(); });
+  Begin();
+  while (frame < 0) {
+    loop.StepWithWorkers();
+    loop.Step(0.3);
+  }
+  EXPECT_EQ(frame, 2);
+}
+
+TEST_F(FlowTest, APausedStoryKeepsItsPlayButton) {
+  Keep({0, 4});
+  Begin();
+  ASSERT_TRUE(Await("0"));
+  Tap("Pause");
+  Tap("PracticeTile");  // this story has no such part
+  EXPECT_EQ(Shown(), "Back Play Slide Lessons");
+  const auto film = Films()->currentVideoData->VideoPlayer;
+  film->SetTime(film->GetLength() - 0.1);
+  Pass(0.1);
+  EXPECT_EQ(Shown(), "Back Play Slide Lessons");
+}
+
 TEST_F(FlowTest, TapsShowAndHideTheControlsWhichAlsoHideByThemselves) {
   Keep({2, 1});
   Unlock();

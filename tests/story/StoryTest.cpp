@@ -271,16 +271,19 @@ TEST_F(StoryTest, NoMusicBeginsInAPauseOrInABigInteraction) {
 
 TEST_F(StoryTest, AJumpLeadsIntoTheMusicThatSoundsThere) {
   Enter();
-  auto& music = StoryBgmManager::GetIns()->BgmOptions;
-  for (int i : {0, 1}) music.at(i) = {.Bgm = music[i].Bgm, .VideoIndex = 0, .Time = i * 0.5, .IsLoop = true};
-  Begin({kFilm, kFilm, kBig, kFilm});
-  ASSERT_TRUE(Await("film0"));
-  StoryVideoPlayerManager::GetIns()->EnterBigInteractive(2);
-  ASSERT_TRUE(Await("big"));
-  StoryEvent::BigInteractiveBack();
-  ASSERT_TRUE(Await("done"));
-  ASSERT_TRUE(Music());
-  EXPECT_TRUE(Music()->IsPlaying() && Music()->GetKey() == "second");
+  for (const int segment : {2, 0}) {
+    Reload();
+    auto& music = StoryBgmManager::GetIns()->BgmOptions;
+    for (int i : {0, 1}) music.at(i) = {.Bgm = music[i].Bgm, .VideoIndex = 0, .Time = i * 0.5, .IsLoop = true};
+    Begin({kBig, kFilm, kBig, kFilm});
+    ASSERT_TRUE(Await("film0"));
+    StoryVideoPlayerManager::GetIns()->EnterBigInteractive(segment);
+    ASSERT_TRUE(Await("big"));
+    StoryEvent::BigInteractiveBack();
+    ASSERT_TRUE(Await("done"));
+    ASSERT_TRUE(Music()) << segment;
+    EXPECT_TRUE(Music()->IsPlaying() && Music()->GetKey() == "second") << segment;
+  }
 }
 
 TEST_F(StoryTest, AnIdleFilmLoopsUntilItsInteractionIsDone) {

@@ -61,16 +61,31 @@ rt::Box Call(const Found& method, const rt::Box& o, std::vector<rt::Box>& args) 
   return method->invoke(SelfFor(o, method), args);
 }
 
-// Returns the class's own method of that name, preferably one that takes so many arguments.
-Found FindOwn(const rt::Type& type, std::string_view name, size_t argumentCount) {
-  Found found;
-  for (const rt::Member& member : type.GetOwnMembers()) {
-    const bool isMethod = member.kind == rt::MemberKind::Method || member.kind == rt::MemberKind::StaticMethod;
-    if (!isMethod || member.name != name) continue;
-    if (member.parameterCount == argumentCount) return {&member, &type};
-    if (!found) found = {&member, &type};
+bool IsMethod(const rt::Member& member) {
+  return member.kind == rt::MemberKind::Method || member.kind == rt::MemberKind::StaticMethod;
+}
+bool IsProperty(const rt::Member& member) { return member.kind == rt::MemberKind::Property; }
+
+// Returns the class's own members of that name and kind, or those that only scripts have.
+std::vector<Found> FindOwn(const rt::Type& type, std::string_view name, bool (*isKind)(const rt::Member&)) {
+  std::vector<Found> found;
+  auto add = [&](std::span<const rt::Member> members) {
+    for (const rt::Member& member : members) {
+      if (isKind(member) && member.name == name) found.push_back({&member, &type});
+    }
+  };
+  add(type.GetOwnMembers());
+  for (const rt::LuaExport* line = rt::LuaExport::GetFirst(); line && found.empty(); line = line->GetNext()) {
+    if (&line->GetType() == &type) add(line->GetMore());
   }
   return found;
+}
+
+Found FindProperty(const rt::Type& type, std::string_view name) {
+  for (const rt::Type::Ancestor& ancestor : type.GetAncestors()) {
+    if (const std::vector<Found> found = FindOwn(*ancestor.type, name, &IsProperty); !found.empty()) return found[0];
+  }
+  return {};
 }
 
 }  // namespace
@@ -94,13 +109,9 @@ rt::Box AccessExtensions::InvokeConstructor(rt::TypeRef type, const Types& param
 
 rt::Ref<MethodInfo> AccessExtensions::GetMethod(const rt::Box& o, const std::string& name) {
   for (const rt::Type::Ancestor& ancestor : ClassOf(o, name).GetAncestors()) {
-    const auto isNamed = [&](const rt::Member& member) {
-      return (member.kind == rt::MemberKind::Method || member.kind == rt::MemberKind::StaticMethod) &&
-             member.name == name;
-    };
-    const auto count = std::ranges::count_if(ancestor.type->GetOwnMembers(), isNamed);
-    if (count == 1) return rt::New<MethodInfo>(FindOwn(*ancestor.type, name, 0));
-    if (count == 0) continue;
+    const std::vector<Found> methods = FindOwn(*ancestor.type, name, &IsMethod);
+    if (methods.size() == 1) return rt::New<MethodInfo>(methods[0]);
+    if (methods.empty()) continue;
     rt::LogError(rt::Format("GetMethod {0}, {1}", o, name));
     rt::LogException(std::make_exception_ptr(
         rt::AmbiguousMatchException(std::string(ancestor.type->GetFullName()) + " has several methods " + name)));
@@ -110,8 +121,11 @@ rt::Ref<MethodInfo> AccessExtensions::GetMethod(const rt::Box& o, const std::str
 }
 
 rt::Box AccessExtensions::Invoke(const rt::Box& o, const std::string& methodName, Values args) {
-  const Found found = FindOwn(ClassOf(o, methodName), methodName, args.size());
-  return found ? Call(found, o, args) : rt::Box();
+  const std::vector<Found> methods = FindOwn(ClassOf(o, methodName), methodName, &IsMethod);
+  if (methods.empty()) return {};
+  const auto fitting =
+      std::ranges::find_if(methods, [&](const Found& method) { return method->parameterCount == args.size(); });
+  return Call(fitting != methods.end() ? *fitting : methods[0], o, args);
 }
 
 rt::Box AccessExtensions::GetFieldValue(const rt::Box& o, const std::string& name) {
@@ -126,13 +140,13 @@ void AccessExtensions::SetFieldValue(const rt::Box& o, const std::string& name, 
 
 rt::Box AccessExtensions::GetPropertyValue(const rt::Box& o, const std::string& name) {
   const rt::Type& type = ClassOf(o, name);
-  if (const Found found = type.FindMember(name, rt::MemberKind::Property)) return found->Get(SelfFor(o, found));
+  if (const Found found = FindProperty(type, name)) return found->Get(SelfFor(o, found));
   return Reflection::GetPropertyValue(Reflection::Reflection(type), name);
 }
 
 void AccessExtensions::SetPropertyValue(const rt::Box& o, const std::string& name, const rt::Box& value) {
   const rt::Type& type = ClassOf(o, name);
-  if (const Found found = type.FindMember(name, rt::MemberKind::Property))
+  if (const Found found = FindProperty(type, name))
     found->Set(SelfFor(o, found), Fit(value, found->GetType()));
   else
     Reflection::SetPropertyValue(Reflection::Reflection(type), name, value);

@@ -49,7 +49,7 @@ void Self::Play() {
 }
 
 void Self::ClearBgm() {
-  _isCleared = true;
+  SkipFilm();
   _current.reset();
   _endedInPause.reset();
   _videoBgmOptions.clear();
@@ -67,7 +67,7 @@ void Self::VideoStartPlay(int32_t index) {
                     [this](size_t i) { return std::pair(BgmOptions[i].Time, -int64_t(i)); });
   MoveTo(0);
   if (_current && BgmOptions[_current->option].DisappearVideoIndex == index) Stop();
-  if (std::exchange(_isCleared, false)) RestoreAfterJump();
+  if (std::exchange(_isFilmSkipped, false)) RestoreAfterJump();
 }
 
 std::pair<int32_t, double> Self::FindBegin(const BgmOption& option) const {
@@ -78,7 +78,6 @@ std::pair<int32_t, double> Self::FindBegin(const BgmOption& option) const {
 }
 
 void Self::RestoreAfterJump() {
-  if (_current) return;
   const BgmOption* sounding = nullptr;
   for (const BgmOption& option : BgmOptions) {
     const bool isEndless = option.DisappearVideoIndex == -1 && option.DisappearTime == -1;
@@ -87,7 +86,7 @@ void Self::RestoreAfterJump() {
     if (began.first == -1 || began.first >= _currentVideoIndex) continue;
     if (!sounding || began > FindBegin(*sounding)) sounding = &option;
   }
-  if (!sounding) return;
+  if (!sounding || (_current && FindBegin(BgmOptions[_current->option]) >= FindBegin(*sounding))) return;
   if (StoryModel::IsDebug()) {
     rt::Log(rt::Format("{0}.重新播放【因快捷进入大互动或快进】之前循环背景音乐被销毁或未生成的背景音乐：{1}",
                        sounding->VideoIndex != -1 ? 1 : 2, sounding->Bgm->GetName()));

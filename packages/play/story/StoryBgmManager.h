@@ -30,8 +30,10 @@ class StoryBgmManager : public MonoSingleton<StoryBgmManager> {
 
   void Pause();
   void Play();
-  // Silences all music before a jump. The next segment starts the looping piece that would sound there.
+  // Silences all music and skips the film, before a jump to another segment.
   void ClearBgm();
+  // The rest of the film is left out. The next segment starts the looping piece that would sound there.
+  void SkipFilm() { _isFilmSkipped = true; }
 
  protected:
   void OnAwake() override;
@@ -59,7 +61,7 @@ class StoryBgmManager : public MonoSingleton<StoryBgmManager> {
   std::optional<size_t> _endedInPause;   // what follows that piece begins after the pause
   std::vector<size_t> _videoBgmOptions;  // those of the present segment that are still to begin
   int32_t _currentVideoIndex = 0;
-  bool _isCleared = false;
+  bool _isFilmSkipped = false;
 };
 
 }  // namespace Kestrum::Nimbo::Story

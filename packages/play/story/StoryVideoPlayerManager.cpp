@@ -187,6 +187,7 @@ void Self::EnterBigInteractive(int32_t index) {
   }
   if (size_t(index) >= InteractiveParameters.size()) throw rt::ArgumentOutOfRangeException("index");
   _hasBegun = true;
+  StoryBgmManager::GetIns()->SkipFilm();
   if (index != _currentInteractiveIndex) {
     StoryBgmManager::GetIns()->ClearBgm();
     VideoPlayerManager::GetIns()->Reroad(index);

@@ -8,8 +8,12 @@
 
 namespace ChineseCharacters {
 
-RT_CLASS(IWordMesh, RT_BASES(rt::Component), RT_FIELD(PathLength), RT_FIELD(StrokeProgress));
-RT_CLASS(WordMesh, RT_BASES(IWordMesh, rt::ISaveCallbacks), RT_FIELD(WordMeshFilter), RT_FIELD(WordMeshRender),
+RT_CLASS(WordPointData, RT_FIELD(Index), RT_FIELD(LineIndex), RT_FIELD(OriginalPosition), RT_FIELD(Progress),
+         RT_FIELD(ProjectPosition));
+RT_CLASS(IWordMesh, RT_BASES(rt::Component, rt::ISaveCallbacks), RT_FIELD(PathLength), RT_FIELD(StrokeProgress),
+         RT_FIELD(PathPointDatas), RT_FIELD(_savedPathPoints).As("PathPoints").Hidden().With(rt::Serialized),
+         RT_FIELD(_savedVertices).As("Vertices").Hidden().With(rt::Serialized));
+RT_CLASS(WordMesh, RT_BASES(IWordMesh), RT_FIELD(WordMeshFilter), RT_FIELD(WordMeshRender),
          RT_FIELD(_textureSize).Hidden().With(rt::Serialized), RT_FIELD(_savedTexture).Hidden().With(rt::Serialized));
 RT_CLASS(WordMeshMuti, RT_BASES(IWordMesh), RT_FIELD(SubStrokes));
 RT_CLASS(WriteWord, RT_BASES(rt::Component), RT_FIELD(Strokes), RT_FIELD(WordMeshMutis));
@@ -24,7 +28,18 @@ Ref<rt::RenderTexture> Duplicate(const Ref<rt::RenderTexture>& texture) {
 }
 }  // namespace
 
+void IWordMesh::BeforeSave() {
+  _savedPathPoints = PathPoints ? *PathPoints : std::vector<Vector3>();
+  _savedVertices = Vertices ? *Vertices : std::vector<Vector3>();
+}
+
+void IWordMesh::AfterLoad() {
+  if (!_savedPathPoints.empty()) PathPoints = std::make_shared<std::vector<Vector3>>(std::move(_savedPathPoints));
+  if (!_savedVertices.empty()) Vertices = std::make_shared<std::vector<Vector3>>(std::move(_savedVertices));
+}
+
 void WordMesh::BeforeSave() {
+  IWordMesh::BeforeSave();
   if (_drawTexture) _savedTexture = Duplicate(_drawTexture);
 }
 

@@ -16,6 +16,7 @@
 namespace ChineseCharacters {
 
 struct WordPointData {
+  RT_RECORD(WordPointData)
   int Index = 0, LineIndex = 0;
   rt::Vector3 OriginalPosition;
   float Progress = 0;
@@ -23,7 +24,7 @@ struct WordPointData {
 };
 
 // Holds the path of a stroke, which the game works out.
-class IWordMesh : public rt::Component {
+class IWordMesh : public rt::Component, public rt::ISaveCallbacks {
   RT_OBJECT(IWordMesh)
   using Points = std::shared_ptr<std::vector<rt::Vector3>>;
   Points PathPoints, Vertices;
@@ -35,11 +36,17 @@ class IWordMesh : public rt::Component {
   void CopyPoints(Points pathPoint) { PathPoints = std::move(pathPoint); }
   void CopyVertices(Points vertices) { Vertices = std::move(vertices); }
   virtual void InitMaterial(const rt::Ref<rt::Material>& material) = 0;
+
+  void BeforeSave() override;
+  void AfterLoad() override;
+
+ private:
+  std::vector<rt::Vector3> _savedPathPoints, _savedVertices;  // as they were when it was last copied
 };
 
 // One mesh of a stroke. Drawing into it before Init is an InvalidOperationException. A copy comes with what was written
 // on its original.
-class WordMesh : public IWordMesh, public rt::ISaveCallbacks {
+class WordMesh : public IWordMesh {
   RT_OBJECT(WordMesh)
   rt::Ref<rt::MeshFilter> WordMeshFilter;
   rt::Ref<rt::MeshRenderer> WordMeshRender;
@@ -62,7 +69,6 @@ class WordMesh : public IWordMesh, public rt::ISaveCallbacks {
   static void CleanTexture(const rt::Ref<rt::RenderTexture>& texture, rt::Color color = {});
 
   void BeforeSave() override;
-  void AfterLoad() override {}
 
  protected:
   void OnCreated() override;

@@ -85,11 +85,12 @@ void EscapeHandler::OnBackPress(const std::string& /*data*/) {
 
 // A handler may take itself or others away.
 bool EscapeHandler::AskHandlers() {
-  for (size_t i = _handlers->size(); i-- > 0;) {
+  const std::vector<Registration> asked = *_handlers;
+  for (size_t i = asked.size(); i-- > 0;) {
     if (!_handlers) return true;
-    if (i >= _handlers->size()) continue;
+    const Handler& handler = asked[i].handler;
+    if (!std::ranges::count(*_handlers, handler, &Registration::handler)) continue;
     try {
-      const Handler handler = (*_handlers)[i].handler;
       if (handler()) return true;
     } catch (...) {
       rt::LogException(std::current_exception());

@@ -11,6 +11,7 @@
 #include "engine/lua/LuaExport.h"
 #include "engine/text/Json.h"
 #include "engine/text/Regex.h"
+#include "foundation/union/DidavUrezi.h"
 #include "services-2d/app-data/AppConfig.h"
 #include "services-2d/app-data/SubAppManageUtil.h"
 #include "services-2d/assets/AddressableConfig.h"
@@ -118,6 +119,7 @@ rt::Task<Catalog> CatalogKit::LoadCatalog(std::string catalogPath, std::string s
 rt::Task<Catalog> CatalogKit::LoadCatalogAsync(std::string catalogPath, std::string subAppId) {
   if (!MayLoad(catalogPath, subAppId)) co_return nullptr;
   const int began = clearings;
+  const rt::CancelToken gameExit = Zaziv::DidavUrezi::GetGameExitToken();
   auto handle = rt::Assets::LoadCatalogAsync(catalogPath);
   co_await handle;
   Catalog catalog = handle->GetResult<rt::Catalog>();
@@ -127,9 +129,10 @@ rt::Task<Catalog> CatalogKit::LoadCatalogAsync(std::string catalogPath, std::str
     co_return nullptr;
   }
   // The engine has added it, and nobody could remove it later unless it is recorded.
-  if (began != clearings || HasCatelog(subAppId)) {
+  const bool isLate = began != clearings || gameExit.IsCancelled();
+  if (isLate || HasCatelog(subAppId)) {
     rt::Assets::RemoveCatalog(catalog);
-    if (began != clearings) co_return nullptr;
+    if (isLate) co_return nullptr;
     throw rt::ArgumentException("Another load has given " + subAppId + " its catalog meanwhile");
   }
   Record(subAppId, catalog);

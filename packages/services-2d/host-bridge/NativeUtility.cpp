@@ -13,6 +13,20 @@ RT_CLASS(Kestrum::Modules::Native::NativeUtility, RT_METHOD(GetNetworkType), RT_
          RT_METHOD(GetHotFixPath));
 RT_LUA(Kestrum::Modules::Native::NativeUtility);
 
+// Scripts read what the host answers by these. A member that is not there gives nil.
+static rt::Ref<Kestrum::Brio::KSJsonObject> Find(const Kestrum::Brio::KSJsonDictionary& members,
+                                                 const std::string& name) {
+  const auto found = members.find(name);
+  return found == members.end() ? nullptr : found->second;
+}
+RT_LUA(Kestrum::Brio::KSJsonDictionary,
+       RT_EXTENSION(Get, [](Self& self, std::string name) { return Find(self, name); }));
+RT_LUA(Kestrum::Brio::KSJsonObject, RT_METHOD(AsBool), RT_METHOD(AsInt), RT_METHOD(AsFloat), RT_METHOD(AsString),
+       RT_EXTENSION(Get, [](Self& self, std::string name) {
+         const auto members = self.AsDictionary();
+         return members ? Find(*members, name) : nullptr;
+       }));
+
 namespace Kestrum::Modules::Native {
 namespace {
 

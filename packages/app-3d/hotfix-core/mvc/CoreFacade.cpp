@@ -149,9 +149,10 @@ CoreFacade::BlockParts CoreFacade::RegisterParts(BlockMediator& block) {
   return parts;
 }
 void CoreFacade::RemoveBlockMediator(std::string name) {
-  RemoveMediator(name);
+  // What fails at its end keeps neither the rest of the block nor its owner from theirs.
+  rt::Guarded([&] { RemoveMediator(name); });
   BlockParts parts = rt::TakeOutKey(m_BlockParts, name);
-  for (const Ref<Proxy>& proxy : parts.proxies) RemoveProxy(proxy->GetName());
+  for (const Ref<Proxy>& proxy : parts.proxies) rt::Guarded([&] { RemoveProxy(proxy->GetName()); });
   for (const auto& [notification, type] : parts.commands) RemoveCommand(notification);
 }
 

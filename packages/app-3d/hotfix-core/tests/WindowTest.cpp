@@ -176,6 +176,8 @@ TEST_F(Windows, ComeAgainAfterTheirObjectHasGone) {
     EXPECT_EQ(GetWindows("WindowLayer").size(), 3) << "two windows and a mask";
     EXPECT_TRUE(ui->Exists(window) && AppCore::GetFacade()->HasMediator("Speaker"));
     rt::DestroyImmediate(window->uiObj);
+    loop.Step();
+    EXPECT_EQ(GetWindows("WindowLayer").size(), 1) << "the mask went with its window";
   }
   EXPECT_TRUE(ui->CloseTopView());
   EXPECT_FALSE(ui->Exists(below));
@@ -299,6 +301,7 @@ struct SceneSpeaker : SceneMediator {
   void OnRegistered() override { calls.push_back("registered"); }
   void ManualBindUI() override { calls.push_back("bind"); }
   void OnFinalCall() override { calls.push_back("final"); }
+  void OnRemoved() override { calls.push_back("removed"); }
   std::vector<std::string> ListenNotices() override { return {}; }
   void HandleNotices(const std::string&, const Args&) override {}
 };
@@ -324,7 +327,9 @@ TEST_F(Windows, ScenesTakeAlongWhatIsTheirs) {
   EXPECT_THROW(night->RemoveBlock("Night"), rt::InvalidOperationException);
 
   rt::CancelToken token = night->GetToken();
+  Take();
   facade->CleanupScene("Night");
+  EXPECT_EQ(Take(), Lines{"removed"}) << "although the proxy of its block is stuck";
   EXPECT_TRUE(token.IsCancelled() && night->GetToken().IsCancelled());
   for (const char* name : {"Night store", "shared"}) EXPECT_FALSE(facade->HasProxy(name)) << name;
   for (const char* name : {"Act in Night", "Shared"}) EXPECT_FALSE(facade->HasCommand(name)) << name;
@@ -345,6 +350,7 @@ TEST_F(Windows, ScenesMayBeVisitedAgainAfterTheirEndFailed) {
     Ferrowick::SWorld::SwitchScene("meadow", New<Ruin>());
     EXPECT_EQ(Take(), Lines({"registered", "bind", "final"}));
     Ferrowick::SWorld::SwitchScene();
+    EXPECT_EQ(Take(), Lines{"removed"});
     EXPECT_FALSE(AppCore::GetFacade()->HasMediator("Ruin"));
     EXPECT_EQ(AppCore::GetUI(), ui);
   }

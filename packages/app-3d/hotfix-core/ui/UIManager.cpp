@@ -251,6 +251,8 @@ void UIManager::AddMaskLayer(const Profile& profile) {
     });
   }
   profile->maskObj = mask;
+  // A game may destroy the window's object itself. Nothing below could be touched any more.
+  profile->binder->OnViewDestroy.Add([left = rt::WeakRef(mask)] { rt::Destroy(left.Lock()); });
 }
 
 void UIManager::Hide(Profile profile) {

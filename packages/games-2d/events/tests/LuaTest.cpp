@@ -53,6 +53,7 @@ struct LuaTest : testing::Test {
 TEST_F(LuaTest, FindsTheScriptsOfObjects) {
   const auto top = rt::New<rt::SceneObject>("top"), child = rt::New<rt::SceneObject>("child");
   child->GetTransform()->SetParent(top->GetTransform());
+  top->AddComponent<Script>();
   AddScript(top, "A", "Scripts/Player.lua", "");
   AddScript(top, "B", "", "MainGame.Enemy");
   AddScript(child, "C", "x/Player.lua", "");
@@ -107,9 +108,10 @@ TEST_F(LuaTest, ScriptsUseTheExtensions) {
     a.transform:SetChildrenLayer(nil, 5)
     local access = Kestrum.Framework.ExtensionMethods.AccessExtensions
     return b.transform:GetPath(), b.transform.position.x, b.transform.position.y, b.transform.position.z,
-      access.GetPropertyValue(b, 'layer'), access.GetFieldValue(b, 'nothing') == nil,
-      access.InvokeConstructor(rt.SceneObject, nil, nil).name, access.Invoke(b, 'Fly'))"),
-            "a/b 6 18 5 5 True New SceneObject ");
+      access.GetPropertyValue(b.transform, 'sceneObject').layer, access.GetFieldValue(b, 'nothing') == nil,
+      access.InvokeConstructor(rt.SceneObject, nil, nil).name, access.Invoke(b, 'Fly'),
+      access.Invoke(b.transform, 'GetRoot').name, access.GetMethod(b, 'GetInstanceID'):Invoke(b) == b:GetInstanceID())"),
+            "a/b 6 18 5 5 True New SceneObject  a True");
   // What a class keeps from scripts stays out of reach.
   EXPECT_EQ(Run(R"(
     local access = Kestrum.Framework.ExtensionMethods.AccessExtensions

@@ -470,10 +470,12 @@ void SubAppDownloadManager::SetTimeStep(int value) {
 
 SubAppDownloadManager::Worker SubAppDownloadManager::Download(const std::string& id, bool isNative) {
   std::string root = GetSubAppResourceRoot(id);
+  // Nothing can be installed in the package.
+  const bool isPackaged = Files::IsStreamingAssetPath(root);
+  if (isPackaged) CacheModulesCtrl::AddCacheModule(id);
   const auto cached = CacheModulesCtrl::GetCacheModule(id);
   // An update waits while games may use the old files. What a broken installation has left is of no use to any.
-  const bool isServed = System::IsInstalled(id) || Files::IsStreamingAssetPath(root);
-  if (cached && isServed) root = cached->GetTempResourceRoot();
+  if (cached && (isPackaged || System::IsInstalled(id))) root = cached->GetTempResourceRoot();
   Worker worker;
   if (isNative) {
     worker = rt::New<App::BundleSubAppDownloaderAndroid>(id, root);

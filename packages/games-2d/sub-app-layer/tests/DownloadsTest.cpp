@@ -167,7 +167,6 @@ TEST_F(DownloadsTest, AModuleOfThePackageGetsItsUpdate) {
   app.Write(kPackage + "Config/application.properties.txt", "BUILD_IN_MODULE={\"garden\"}");
   Launch();
   Kestrum::SubAppSys::SubAppSystem::Configure([this](auto& shell) { shell.subAppManager = store; });
-  CacheModulesCtrl::AddCacheModule("garden");
   Ask("garden");
   EXPECT_EQ(Finish(), "garden:Start garden:Success+ ");
   EXPECT_EQ(Read(kGarden), Content()) << "it waits";

@@ -31,6 +31,14 @@ TEST_F(DrawMaskTest, StampsHaveTheirPlaceAndSize) {
   EXPECT_EQ(stamp(square, {60, 80}, 40), (RectInt{25, 30, 10, 20}));
 }
 
+TEST_F(DrawMaskTest, AStampsOneSideDoesNotShowAlongTheOther) {
+  const auto bar = test::MakeTexture(4, 4, [](int x, int) { return x == 0 ? test::kWhite : test::kClear; });
+  bar->SetFilterMode(rt::FilterMode::Bilinear);
+  mask->Draw(bar, {60, 80}, 40);
+  const Picture picture(mask->GetInternalTexture());
+  EXPECT_EQ(std::pair(picture.At(20, 40).r, picture.At(39, 40).r), std::pair(uint8_t(255), uint8_t(0)));
+}
+
 TEST_F(DrawMaskTest, AFingerIsMeasuredInTheWholeMaskAndInBlocks) {
   const auto disc = test::MakeDisc(64);
   rt::InputFeed::TouchDown(0, {40, 64});

@@ -230,7 +230,9 @@ void Self::UpdateVideoLenth() {
   // A film that is still being opened has no length.
   if (const auto player = current->VideoPlayer; player && player->IsPrepared()) {
     seconds += float(player->GetTime());
-    if (player->GetLength() - 0.2 < player->GetTime() && !player->loop && !IsInInteraction()) HideAllButton();
+    // The sound of a film that is paused in a slow frame may have run on till there.
+    const bool isEnding = player->IsPlaying() && player->GetLength() - 0.2 < player->GetTime();
+    if (isEnding && !player->loop && !IsInInteraction()) HideAllButton();
   }
   if (ListenVideoSlideValue && VideoPlayAllTime > 0) ListenVideoSlideValue(seconds / VideoPlayAllTime);
 }

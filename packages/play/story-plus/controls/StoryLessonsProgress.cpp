@@ -35,16 +35,16 @@ void ShowTile(bool shown, const Self::Part& tile, const Self::Part& lock, const 
 }  // namespace
 
 void Self::OnStarted() {
-  const auto onClick = [this](const Part& tile, void (Self::*jump)()) {
-    Gestures::GesturesExtension::OnClick(tile, WhileAlive(this, [this, &tile, jump] {
-                                           DownButton(tile, {rt::WeakRef(this), jump});
+  const auto onClick = [this](const Part& tile, const Part& panel, void (Self::*jump)()) {
+    Gestures::GesturesExtension::OnClick(tile, WhileAlive(this, [this, &tile, &panel, jump] {
+                                           if (FindSegment(panel)) DownButton(tile, {rt::WeakRef(this), jump});
                                          }));
   };
   if (!DisableClick) {
-    onClick(learnUI, &Self::OnClickLearn);
-    onClick(practiceUI, &Self::OnClickPractive);
-    onClick(learnChoose, &Self::OnClickLearn);
-    onClick(practiceChoose, &Self::OnClickPractive);
+    onClick(learnUI, LearnSceneObject, &Self::OnClickLearn);
+    onClick(practiceUI, PracticeSceneobject, &Self::OnClickPractive);
+    onClick(learnChoose, LearnSceneObject, &Self::OnClickLearn);
+    onClick(practiceChoose, PracticeSceneobject, &Self::OnClickPractive);
   }
   Init();
   SetPractiveComplete();
@@ -170,9 +170,8 @@ void Self::ClickButton(const rt::Ref<VideoData>& videoData, const Part& Button) 
   const auto controls = MaskUIStoryManager::GetIns();
   const auto held = story->Ininteraction ? MaskVideoManager::GetIns()->GetCurrentSegment() : nullptr;
   const bool hasScene = held && held->HasScene();
-  if (!videoData || (hasScene && !story->IsSceneShown())) {
+  if (hasScene && !story->IsSceneShown()) {
     controls->DisableAllButtonClick = false;
-    if (!videoData) held ? controls->OnlyShowBackButtonAndLessons() : controls->ShowAllButton();
     return;
   }
   if (hasScene) {

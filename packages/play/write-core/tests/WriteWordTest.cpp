@@ -74,8 +74,13 @@ TEST_F(WriteWordTest, ACopyKeepsWhatWasWrittenWhileItsOriginalIsWrittenAnew) {
   word->InitBase();
   word->Init(paper, {});
   word->Strokes[0]->CompleteWrite({1, 0, 0, 1});
+  word->Strokes[0]->CopyPoints(std::make_shared<std::vector<rt::Vector3>>(2, rt::Vector3::Up()));
+  word->Strokes[0]->PathPointDatas.push_back({.Index = 7});
   const Ref<WriteWord> original = word;
   word = rt::Copy(word);
+  word->Strokes[0]->PathPoints->pop_back();
+  EXPECT_EQ(*original->Strokes[0]->PathPoints, std::vector(2, rt::Vector3::Up()));
+  EXPECT_EQ(word->Strokes[0]->PathPointDatas.at(0).Index, 7);
   original->Init(paper, {});
   original->GetSceneObject()->DestroyImmediate();
   EXPECT_EQ(Picture(TextureOf(0)).Count(kRed), 128 * 128);

@@ -90,6 +90,14 @@ TEST_F(EscapeHandlerTest, AsksTheNewestHandlerFirst) {
   EscapeHandler::RegisterHandler([b] { return EscapeHandler::UnRegisterHandler(b), false; });
   EXPECT_EQ(Press(), "a");
   EXPECT_EQ(CountToasts(), 0u);
+  int presses = 0;
+  EscapeHandler::RegisterHandler([&presses, a] {
+    EscapeHandler::UnRegisterHandler(a);
+    ++presses;
+    return false;
+  });
+  Press();
+  EXPECT_EQ(presses, 1);
 }
 
 TEST_F(EscapeHandlerTest, PressesThatComeTooFastDoNotCount) {

@@ -193,6 +193,10 @@ TEST_F(ModuleAssetsTest, AnIdHasOneCatalogWhateverOverlapsOrFails) {
   auto forgotten = CatalogKit::LoadCatalogForLua(garden, "garden");
   CatalogKit::ClearEverything();
   EXPECT_FALSE(loop.Run(forgotten));
+  auto leftBehind = CatalogKit::LoadCatalogForLua(garden, "garden");
+  Kestrum::Zaziv::DidavUrezi::BeginGameExit();
+  Kestrum::Zaziv::DidavUrezi::EndGameExit();
+  EXPECT_FALSE(loop.Run(leftBehind)) << "the next game may have another garden";
   EXPECT_EQ(rt::Assets::GetCatalogs().size(), 1u) << "only that of Common";
   EXPECT_TRUE(loop.Run(CatalogKit::LoadCatalogForLua(garden, "garden")));
 }

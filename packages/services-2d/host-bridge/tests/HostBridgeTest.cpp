@@ -161,6 +161,16 @@ TEST_F(HostBridge, WrappersReadAndKeepAnswers) {
     host->Forget("base/getDebug");
     host->Forget("base/getAppConfig");
   }
+
+  host->Answer("business/getLexivoUserInfo", R"({"coin":12})");
+  const auto lua = rt::New<rt::LuaEnvironment>();
+  EXPECT_EQ(lua->DoString(R"(
+    local native = Kestrum.Modules.Native
+    return native.NativeProtocol.getCroakleRewardCoin():Get('coin'):AsInt() +
+      native.NativeUtility.GetAppConfig():Get('ram'):AsInt())")
+                .at(0)
+                .ToString(),
+            "16");
 }
 
 TEST_F(HostBridge, ATextComesBackAsTheHostKeepsIt) {

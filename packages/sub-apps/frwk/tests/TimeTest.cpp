@@ -121,20 +121,25 @@ TEST_F(TimeTree, HandlersVanishWithTheirOwner) {
   EXPECT_EQ(log.Lines(rt::LogType::Error).size(), 1u);
 }
 
-TEST_F(TimeTree, AnOwnerMayKeepItsHandler) {
+TEST_F(TimeTree, AnOwnerMayKeepItsHandlerAndItsTime) {
   class Lamp : public SObjectInternal {
     RT_LOCAL_OBJECT(Lamp, SObjectInternal)
     Ref<ITimeHandler> blink;
+    Ref<FRWKTime> time;
     void Blink() {}
   };
-  auto lamp = New<Lamp>();
-  lamp->blink = root->AddInterval(lamp, {lamp, &Lamp::Blink}, 1);
-  lamp->Dispose();
-  rt::WeakRef<Lamp> gone(lamp);
-  lamp = nullptr;
-  Run(1);
-  Run(1);
-  EXPECT_FALSE(gone.IsAlive());
+  for (bool isRootOver : {false, true}) {
+    if (isRootOver) root->Dispose();
+    auto lamp = New<Lamp>();
+    lamp->blink = root->AddInterval(lamp, {lamp, &Lamp::Blink}, 1);
+    lamp->time = root->GetTime(lamp);
+    lamp->Dispose();
+    rt::WeakRef<Lamp> gone(lamp);
+    lamp = nullptr;
+    Run(1);
+    Run(1);
+    EXPECT_FALSE(gone.IsAlive()) << isRootOver;
+  }
 }
 
 TEST_F(TimeTree, ATimeOutIsCalledOnceWhateverItsTime) {

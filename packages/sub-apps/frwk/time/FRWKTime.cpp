@@ -31,7 +31,11 @@ void FRWKTime::CheckObj(const Owner& owner) {
 
 rt::Ref<FRWKTime> FRWKTime::GetTime(const rt::Ref<rt::Object>& obj) {
   auto child = rt::New<FRWKTime>(obj);
-  if (!IsOver()) _children.Add(child);
+  // A node that never runs keeps no owner: most owners keep their node.
+  if (IsOver())
+    child->LetGo();
+  else
+    _children.Add(child);
   return child;
 }
 
@@ -96,6 +100,7 @@ rt::Ref<ITimeHandler> FRWKTime::Add(rt::Ref<Handler> handler, bool startNow) {
     _phases.set(size_t(handler->GetMode()));
   }
   if (startNow) handler->Start();
+  if (IsOver()) handler->LeaveNode();
   return handler;
 }
 

@@ -7,8 +7,9 @@ void Project() {
   gl_Position = _TempVPMatrix * vec4(ObjectToWorld(inPosition.xyz), 1.0);
 }
 #else
+#include "Paint/Once.glsl"
 uniform sampler2D _MainTex;
 uniform vec4 _Color, _TempResolution;
 in vec2 uv;
-vec4 Picture() { return texture(_MainTex, gl_FragCoord.xy * _TempResolution.xy); }
+vec4 Picture() { return Once(_MainTex, gl_FragCoord.xy * _TempResolution.xy); }
 #endif

@@ -14,10 +14,11 @@ void main() {
   gl_Position = _FullScreenProj * vec4(inPosition.xy * _QuadST.xy + _QuadST.zw, 0.0, 1.0);
 }
 fragment:
+#include "Paint/Once.glsl"
 uniform sampler2D _MaskBurshTexture;
 in vec2 uv;
 out vec4 color;
-void main() { color = texture(_MaskBurshTexture, uv).aaaa; }
+void main() { color = Once(_MaskBurshTexture, uv).aaaa; }
 
 pass "Add"
 blend One One
