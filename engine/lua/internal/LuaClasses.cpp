@@ -91,24 +91,27 @@ bool ReadArguments(lua_State* L, const LuaName::Call& call, int first, bool isSt
   throw ArgumentException("no form of '" + called + "' takes (" + given + ")");
 }
 
-// Returns the form of a call that its arguments fit best: one for as many as were written, each of its very kind; else
-// one for those before the nils at the end, which stand for what is left out; else one that has a place for all of
-// them.
+// Returns the form of a call that its arguments fit best. Nils at the end stand for what is left out, unless a form is
+// made for them.
 const LuaName::Call& Choose(lua_State* L, const LuaName& name, int first, LuaArguments& arguments) {
   int failed = 0;
   if (name.calls.size() == 1) {
     if (ReadArguments(L, name.calls[0], first, false, arguments, &failed)) return name.calls[0];
     ThrowArguments(L, name, first, failed);
   }
-  const int written = lua_gettop(L) - first + 1;
+  const int written = lua_gettop(L) - first + 1, most = LuaArguments::kMost;
   int given = written;
   while (given > 0 && lua_isnil(L, first + given - 1)) --given;
-  enum { Exact, Given, Roomy };
-  for (int fit : {Exact, Given, Roomy}) {
+  // How many parameters a form may have; the first that fits counts.
+  const struct {
+    int least, most;
+    bool isStrict;
+  } fits[] = {{written, written, true}, {given, most, true}, {given, given, false}, {given, most, false}};
+  for (const auto& fit : fits) {
     for (const LuaName::Call& call : name.calls) {
       const int wanted = int(call.parameters.size());
-      if (fit == Exact ? wanted != written : fit == Given ? wanted != given : wanted <= given) continue;
-      if (ReadArguments(L, call, first, fit == Exact, arguments, &failed)) return call;
+      if (wanted < fit.least || wanted > fit.most) continue;
+      if (ReadArguments(L, call, first, fit.isStrict, arguments, &failed)) return call;
       arguments.Clear();
     }
   }

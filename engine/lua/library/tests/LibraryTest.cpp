@@ -82,6 +82,10 @@ TEST_F(LuaLibrary, NoArgumentIsDroppedWithoutAWord) {
           "local stays b:SetParent(a, stays) return b.position.x"),
       "0")
       << "nil leaves the argument out";
+  Run("local place = rt.Vector3() rt.Tweens.To(function() return place end, function(v) place, depth = v, v.z end, "
+      "rt.Vector3(0, 0, 4), 0.1, nil)");
+  loop.Pass(0.2);
+  EXPECT_EQ(Run("return depth"), "4") << "a place in space is no point of the plane";
   EXPECT_EQ(Run("local sign = rt.SceneObject():AddComponent(rt.Text) sign.outlineColor = rt.Color(1, 0, 0) return "
                 "sign.outlineColor.r"),
             "255");
