@@ -165,6 +165,15 @@ TEST_F(Sound, AFadeFollowsTheHostAndHaltsInAPause) {
   EXPECT_NEAR(After(0.05, 500), 0.27, 0.03);
 }
 
+TEST_F(Sound, ADelayedSoundFadesWhileItIsHeard) {
+  for (const auto& options : {Fades(0.4f, 0), Fades(0, 0.4f)}) {
+    options->Delay = 1;
+    channel->Play("500 0.4", options);
+    EXPECT_NEAR(After(1.2, 500), 0.5, 0.05);
+    Listen(0.3);
+  }
+}
+
 TEST_F(Sound, MusicFallsSilentWhileTheGamesTimeRests) {
   const Aud::Playback music = channel->Play("500 9", Fades(0.1f, 0.4f));
   const auto tracks = Aud::GetChannel("hall.bgm")->PlayMultiTrack(Aud::KeyList{{"700 9", nullptr}});
@@ -439,6 +448,8 @@ TEST_F(Sound, ASequencePlaysInOrder) {
     EXPECT_EQ(heard, expected);
     EXPECT_TRUE(!player && player->GetDisposed());
   }
+  channel->PlaySequence(Aud::KeyList{{"300 0.03", {}}})->StopSequence(Normal);
+  EXPECT_EQ(Listen(0.1).Peak(), 0);
 }
 
 TEST_F(Sound, BeatsKeepTimeThroughAMinute) {
@@ -467,6 +478,16 @@ TEST_F(Sound, BeatsKeepTimeThroughAMinute) {
   player->SyncTempo();
   loop.Step();
   EXPECT_EQ(beats, (std::vector{3, 4, 4}));
+
+  auto looped = New<Aud::PlayOptions>();
+  looped->Loop = true;
+  player = channel->PlayWithTempo("500 1.5", looped, 120);
+  player->GetOnTempo()->AddListener([&](int beat) { beats.push_back(beat); });
+  beats.clear();
+  loop.Pass(2.7);
+  player->Restart();
+  loop.Pass(0.7);
+  EXPECT_EQ(beats, (std::vector{1, 2, 0, 1, 2, 0, 1}));
 }
 
 }  // namespace aud_test
