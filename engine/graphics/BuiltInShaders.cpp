@@ -208,7 +208,11 @@ fragment:
 uniform sampler2D _MainTex;
 in vec2 uv;
 out vec4 color;
-void main() { color = texture(_MainTex, uv); }
+// The one side of a small picture must not show along the other, as it would in textures that repeat.
+void main() {
+  vec2 border = 0.5 / vec2(textureSize(_MainTex, 0));
+  color = texture(_MainTex, clamp(uv, border, 1.0 - border));
+}
 )";
 
 // What lies behind everything, by the direction of view: three colours from above to below.

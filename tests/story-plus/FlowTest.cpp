@@ -271,6 +271,17 @@ TEST_F(FlowTest, PauseHoldsFilmAndMusicButNotNearTheEndAndTheBackgroundEndsAFilm
   }
 }
 
+TEST_F(FlowTest, AFilmBeginsAtItsBeginningThoughTheAppIsSlow) {
+  int64_t frame = -1;
+  Films()->PrepareCompletedAction.Add([&] { frame = Films()->VideoDataList[0]->VideoPlayer->GetFrame(); });
+  Begin();
+  while (frame < 0) {
+    loop.StepWithWorkers();
+    loop.Step(0.3);
+  }
+  EXPECT_EQ(frame, 2);
+}
+
 TEST_F(FlowTest, APausedStoryKeepsItsPlayButton) {
   Keep({0, 4});
   Begin();

@@ -171,6 +171,13 @@ TEST_F(Picture, KeepsThePixelsOfEveryFormat) {
   }
 }
 
+TEST_F(Picture, ACopyOfASmallTextureKeepsItsSidesApart) {
+  commands->Blit(New<Texture2D>(Image{2, 1, {{255, 0, 0, 255}, {0, 0, 255, 255}}}), target);
+  const Image image = Draw();
+  ExpectNear(PixelOf(image, 0, 0), {255, 0, 0, 255});
+  ExpectNear(PixelOf(image, 255, 0), {0, 0, 255, 255});
+}
+
 TEST_F(Picture, DrawsIntoPartsOfTargets) {
   auto red = MakeMaterial("Solid/Color", {1, 0, 0, 1});
   commands->SetViewProjection(Matrix4x4::Identity(), Matrix4x4::Identity());

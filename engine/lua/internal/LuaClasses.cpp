@@ -66,13 +66,10 @@ void CheckAlive(const LuaValue& value, std::string_view member, bool isForDestro
     throw ObjectDisposedException(std::string(member) + " of a destroyed " + std::string(value.parent->type.GetName()));
 }
 
-// Reads the arguments from `first` on into boxes. Strict: as many as the call takes, each of its very kind.
+// Reads the arguments from `first` on into boxes. Strict: each of its very kind.
 bool ReadArguments(lua_State* L, const LuaName::Call& call, int first, bool isStrict, LuaArguments& to, int* failed) {
-  const int given = lua_gettop(L) - first + 1;
-  const int wanted = int(call.parameters.size());
-  if (isStrict && given != wanted) return false;
   LuaState& state = LuaState::Of(L);
-  for (int i = 0; i < wanted; ++i) {
+  for (int i = 0; i < int(call.parameters.size()); ++i) {
     if (!state.Read(L, first + i, *call.parameters[i], to.GetNext(), isStrict)) {
       *failed = i;
       return false;
@@ -94,21 +91,29 @@ bool ReadArguments(lua_State* L, const LuaName::Call& call, int first, bool isSt
   throw ArgumentException("no form of '" + called + "' takes (" + given + ")");
 }
 
+// Returns the form of a call that its arguments fit best. Nils at the end stand for what is left out, unless a form is
+// made for them.
 const LuaName::Call& Choose(lua_State* L, const LuaName& name, int first, LuaArguments& arguments) {
   int failed = 0;
-  if (name.calls.size() > 1) {
-    int given = lua_gettop(L) - first + 1;
-    while (given > 0 && lua_isnil(L, first + given - 1)) --given;
-    for (bool isStrict : {true, false}) {
-      for (const LuaName::Call& call : name.calls) {
-        // An argument that this form has no place for is meant for another one.
-        if (given > int(call.parameters.size())) continue;
-        if (ReadArguments(L, call, first, isStrict, arguments, &failed)) return call;
-        arguments.Clear();
-      }
+  if (name.calls.size() == 1) {
+    if (ReadArguments(L, name.calls[0], first, false, arguments, &failed)) return name.calls[0];
+    ThrowArguments(L, name, first, failed);
+  }
+  const int written = lua_gettop(L) - first + 1, most = LuaArguments::kMost;
+  int given = written;
+  while (given > 0 && lua_isnil(L, first + given - 1)) --given;
+  // How many parameters a form may have; the first that fits counts.
+  const struct {
+    int least, most;
+    bool isStrict;
+  } fits[] = {{written, written, true}, {given, most, true}, {given, given, false}, {given, most, false}};
+  for (const auto& fit : fits) {
+    for (const LuaName::Call& call : name.calls) {
+      const int wanted = int(call.parameters.size());
+      if (wanted < fit.least || wanted > fit.most) continue;
+      if (ReadArguments(L, call, first, fit.isStrict, arguments, &failed)) return call;
+      arguments.Clear();
     }
-  } else if (ReadArguments(L, name.calls[0], first, false, arguments, &failed)) {
-    return name.calls[0];
   }
   ThrowArguments(L, name, first, failed);
 }

@@ -34,7 +34,15 @@ constexpr rt::Member MakeColourConstructor() {
       RT_FUNCTION(Distance, [](Self a, Self b) { return rt::Distance(a, b); }),                       \
       RT_FUNCTION(Angle, [](Self a, Self b) { return rt::Angle(a, b); })
 
-RT_LUA(rt::Vector2, VECTOR_OF_SPACE);
+// With a place in space the result lies there too, and keeps its depth.
+RT_LUA(rt::Vector2, VECTOR_OF_SPACE,
+       RT_FUNCTION(__add,
+                   [](Self a, rt::Vector3 b) {
+                     return rt::Vector3{a.x, a.y} + b;
+                   }),
+       RT_FUNCTION(__sub, [](Self a, rt::Vector3 b) {
+         return rt::Vector3{a.x, a.y} - b;
+       }));
 RT_LUA(rt::Vector3, VECTOR_OF_SPACE, RT_FUNCTION(Cross, [](Self a, Self b) { return rt::Cross(a, b); }),
        RT_FUNCTION(MoveTowards, [](Self a, Self b, float step) { return rt::MoveTowards(a, b, step); }));
 RT_LUA(rt::Vector4, VECTOR);

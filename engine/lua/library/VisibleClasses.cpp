@@ -165,7 +165,10 @@ class TweenId : public Object {
 }  // namespace
 
 #define SETTING(Name, Type) RT_EXTENSION(Name, [](Self& self, Type value) { return Ref<Tween>(self.Name(value)); })
-#define SWITCH(Name) SETTING(Name, bool), RT_EXTENSION(Name, [](Self& self) { return Ref<Tween>(self.Name()); })
+// On when nothing is said; nil is a condition that does not hold.
+#define SWITCH(Name)                                                                                                \
+  RT_EXTENSION(Name, [](Self& self, std::optional<bool> on) { return Ref<Tween>(self.Name(on.value_or(false))); }), \
+      RT_EXTENSION(Name, [](Self& self) { return Ref<Tween>(self.Name()); })
 RT_LUA_ENUM(rt::Ease);
 RT_LUA_ENUM(rt::LoopType);
 RT_LUA_ENUM(rt::RotateMode);

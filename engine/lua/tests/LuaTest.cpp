@@ -113,7 +113,7 @@ TEST_F(Lua, ScriptsUseAClassAsItIsDescribed) {
       {"local t = shop.Toy('cat'); t.Stock = t.Stock + 1; return t.Stock, t:Describe(2), t:Describe('sits')",
        "8 cat*2 cat sits"},
       {"local t = shop.Toy('x'); return t:Paint(shop.Size.Large), t:Paint(1, 'blue')", "Large red Small blue"},
-      {"local t = shop.Toy('x'); t.Label = nil; return t:Paint(1, nil) .. t.Label .. t:Describe(nil)", "Small x "},
+      {"local t = shop.Toy('x'); t.Label = nil; return t:Paint(1, nil) .. t.Label .. t:Describe(nil)", "Small redx "},
       {"return shop.Toy.Instance == shop.Toy.GetInstance(), shop.Toy.Instance:Self() == shop.Toy.Instance",
        "True True"},
       {"local t = shop.Toy('x'); t.Label = 'new'; local l = t.Label; t.Label = 3; return l, t.Label", "new no. 3"},

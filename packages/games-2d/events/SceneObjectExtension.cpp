@@ -32,8 +32,10 @@ bool Matches(ILuaBehaviour& script, const Name& name) {
 Tables Select(const std::vector<rt::Ref<ILuaBehaviour>>& scripts, const Name& name, bool isFirstEnough) {
   Tables tables;
   for (const rt::Ref<ILuaBehaviour>& script : scripts) {
-    if (!Matches(*script, name)) continue;
-    tables.push_back(script->GetLuaTable());
+    // A component without a script has no table, nor has one that has never been active.
+    const rt::Ref<rt::LuaTable> table = script->GetLuaTable();
+    if (!table || !Matches(*script, name)) continue;
+    tables.push_back(table);
     if (isFirstEnough) break;
   }
   return tables;

@@ -54,7 +54,7 @@ void SfxShake::Trigger() {
 
 void SfxShake::BeforeSave() {
   if (!_tween) return;  // a copy that was not shown yet keeps what it has come with
-  const bool isShaking = target && _tween && _tween->IsActive() && _tween->GetTarget() == target;
+  const bool isShaking = target && _tween->IsActive() && _tween->GetTarget() == target;
   _savedOffset = isShaking ? *_offset : rt::Vector3();
   _savedTarget = isShaking ? target->GetInstanceID() : 0;
 }

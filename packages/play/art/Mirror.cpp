@@ -55,8 +55,7 @@ void Mirror::OnWillRender(const rt::Ref<rt::Camera>& camera) {
   reflection->SetTargetTexture(m_ReflectionTexture);
   rt::RenderLoop::Render(reflection);
   reflection->GetTransform()->SetPosition(eye);
-  // Mirrors of one template share their materials, but not what they reflect.
-  for (const auto& material : renderer->GetMaterials())
+  for (const auto& material : renderer->GetSharedMaterials())
     if (material && material->HasProperty("_Ref")) material->SetTexture("_Ref", m_ReflectionTexture);
 }
 

@@ -41,7 +41,9 @@ struct Corners {
   Corners(Meshes meshes, Matrices transforms, bool uv2, ScaleOffsets st) : transforms(transforms) {
     data.vertices = CombineVertics(meshes, vertexCounts, transforms);
     data.normals = CombineNormals(meshes, normalCounts, transforms);
+    KeepBesideVertices(data.normals, normalCounts);
     data.tangents = CombineTangents(meshes, tangentCounts, transforms);
+    KeepBesideVertices(data.tangents, tangentCounts);
     data.uv1 = CombineUV(meshes, vertexCounts, 0);
     if (uv2) data.uv2 = CombineUV(meshes, vertexCounts, 1, st);
   }
@@ -71,6 +73,17 @@ struct Corners {
     CombineBoneWeights(meshes, boneCounts, data.newBonePerVertex, data.newBoneWeights);
     data.bindposes = poses;
     return {data, {}, data.blendShapeInfoes};
+  }
+
+  // A mesh that has none of these values gets zeros where another has some, or those would slip onto its vertices.
+  template <class V>
+  void KeepBesideVertices(std::vector<V>& values, Counts& counts) const {
+    if (values.empty() || counts == vertexCounts) return;
+    auto next = values.begin();
+    for (size_t i = 0; i < counts.size(); ++i) {
+      if (counts[i] == 0) next = values.insert(next, counts[i] = vertexCounts[i], V());
+      next += counts[i];
+    }
   }
 
   // A mirrored mesh would be seen from inside.

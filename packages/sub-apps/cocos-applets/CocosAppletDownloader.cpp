@@ -156,7 +156,9 @@ rt::Task<> CocosAppletDownloader::AskServer(rt::CancelToken token) {
   }
   _context.downloadInfo = request.GetResult();
   ++_context.downloadRetryCount;
-  if (!_context.downloadInfo->packageFileInfo) throw CocosAppletDownloadException("无法获取服务器信息");
+  // Without a version it would not count as installed, and the present one would be gone.
+  const auto& main = _context.downloadInfo->packageFileInfo;
+  if (!main || main->verID < 1) throw CocosAppletDownloadException("无法获取服务器信息");
 }
 
 std::vector<CocosAppletDownloader::Archive> CocosAppletDownloader::ChooseArchives(

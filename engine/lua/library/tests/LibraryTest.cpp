@@ -73,6 +73,19 @@ TEST_F(LuaLibrary, NoArgumentIsDroppedWithoutAWord) {
   EXPECT_EQ(Run("door:Rotate(rt.Vector3(0, 0, 1), 30) return angle(), door.parent.name"), "30 house");
   EXPECT_EQ(Run("door:Rotate(rt.Vector3(0, 0, 1), 0.0) return angle()"), "30") << "0.0 is no rt.Space.World";
   EXPECT_EQ(Run("door.localPosition = rt.Vector2(1, 2) return door.localPosition == rt.Vector3(1, 2, 0)"), "True");
+  EXPECT_EQ(
+      Run("local camera = rt.Vector3(1, 2, -10) return (rt.Vector2(1, 1) + camera).z, (camera + rt.Vector2(1, 1)).z, "
+          "(rt.Vector2(1, 1) - camera).z"),
+      "-10 -10 10");
+  EXPECT_EQ(
+      Run("local a, b = rt.SceneObject('a').transform, rt.SceneObject('b').transform a.position = rt.Vector3(5, 0, 0) "
+          "local stays b:SetParent(a, stays) return b.position.x"),
+      "0")
+      << "nil leaves the argument out";
+  Run("local place = rt.Vector3() rt.Tweens.To(function() return place end, function(v) place, depth = v, v.z end, "
+      "rt.Vector3(0, 0, 4), 0.1, nil)");
+  loop.Pass(0.2);
+  EXPECT_EQ(Run("return depth"), "4") << "a place in space is no point of the plane";
   EXPECT_EQ(Run("local sign = rt.SceneObject():AddComponent(rt.Text) sign.outlineColor = rt.Color(1, 0, 0) return "
                 "sign.outlineColor.r"),
             "255");

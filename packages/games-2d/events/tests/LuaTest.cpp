@@ -53,6 +53,7 @@ struct LuaTest : testing::Test {
 TEST_F(LuaTest, FindsTheScriptsOfObjects) {
   const auto top = rt::New<rt::SceneObject>("top"), child = rt::New<rt::SceneObject>("child");
   child->GetTransform()->SetParent(top->GetTransform());
+  top->AddComponent<Script>();
   AddScript(top, "A", "Scripts/Player.lua", "");
   AddScript(top, "B", "", "MainGame.Enemy");
   AddScript(child, "C", "x/Player.lua", "");

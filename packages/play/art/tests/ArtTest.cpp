@@ -115,7 +115,8 @@ TEST_F(Art, MirrorShowsTheFrontsOfWhatStandsAboveIt) {
   camera->SetClearFlags(rt::CameraClear::Skybox);
   auto sky = camera->GetSceneObject()->AddComponent<rt::Skybox>()->material = MaterialOf("Skybox/Gradient");
   for (const char* part : {"_SkyColor", "_HorizonColor"}) sky->SetColor(part, {0, 0.6f, 1, 1});
-  auto floor = test::Show(rt::MakeCube(), MaterialOf("Kestrum/Art/Mirror", {0.8f, 0.9f, 0.9f, 1}));
+  const auto glass = MaterialOf("Kestrum/Art/Mirror", {0.8f, 0.9f, 0.9f, 1});
+  auto floor = test::Show(rt::MakeCube(), glass);
   floor->GetTransform()->SetLocalScale({4, 0.001f, 4});
   auto mirror = floor->AddComponent<Kestrum::Nimbo::Art::Mirror>();
   auto lamp = rt::New<rt::SceneObject>("sun")->AddComponent<rt::Light>();
@@ -134,9 +135,8 @@ TEST_F(Art, MirrorShowsTheFrontsOfWhatStandsAboveIt) {
   EXPECT_EQ(seenAt({0.7f, -0.7f, 1}), 'c') << "the sky, since layer 4 has no reflection";
   EXPECT_EQ(picture.Count('g'), 0) << "nor has what lies under the glass";
   EXPECT_EQ(rt::LightQuality::pixelLightCount, 8);
-  rt::Copy(floor)->GetTransform()->SetPosition({0, -3, 0});
-  picture = test::Look(camera);
-  EXPECT_EQ(seenAt({-0.7f, -0.7f, 1}), 'r') << "its copy reflects something else";
+  // Whatever else drives the shared material goes on doing so.
+  EXPECT_EQ(floor->GetComponent<rt::Renderer>()->GetSharedMaterial(), glass);
 
   const auto name = fmt::format("Mirror Refl Camera id{} for {}", mirror->GetInstanceID(), camera->GetInstanceID());
   EXPECT_TRUE(rt::SceneObject::Find(name));

@@ -55,11 +55,14 @@ TEST_F(GamePlayTest, CombinedMeshesDrawTheSamePictureAsTheirParts) {
   EXPECT_EQ(entity.filter->mesh->GetName(), "pair");
 }
 
-TEST_F(GamePlayTest, LightMapPlacesStayWithTheirVerticesAndLargeMeshesKeepTheirIndices) {
+TEST_F(GamePlayTest, ValuesStayWithTheirVerticesAndLargeMeshesKeepTheirIndices) {
   std::vector parts(2, PMeshData(rt::MakeQuad()));
   parts[1].uv2 = {{0.25f, 0.25f}};
   const PMeshData both = PMeshTool::Combine(parts, {}, true, std::vector<rt::Vector4>{PMeshTool::ST, {2, 2, 0.5f, 0}});
   EXPECT_EQ(both.uv2, (std::vector<rt::Vector2>{{}, {}, {}, {}, {1, 0.5f}, {}, {}, {}}));
+  parts[0].normals.clear();
+  const std::vector<Vector3> normals = PMeshTool::Combine(parts).ToMesh()->GetNormals();
+  EXPECT_TRUE(normals.at(3) == Vector3() && normals.at(4) == parts[1].normals[0]) << "one mesh has no normals";
 
   parts[0].vertices.resize(65532);
   parts[0].normals.resize(65532);

@@ -20,6 +20,16 @@ bool HasReachedFrame(const rt::VideoPlayer& player, int64_t frame) {
   return player.IsPrepared() && player.GetFrame() >= std::min(frame, player.GetFrameCount() - 1);
 }
 
+rt::Routine PlayToFrame(rt::Ref<rt::VideoPlayer> player, int64_t frame) {
+  player->Play();
+  while (player && player->IsPrepared() && !HasReachedFrame(*player.Get(), frame)) co_yield nullptr;
+  if (!player) co_return;
+  player->Pause();
+  // A slow frame has taken it further.
+  if (player->GetFrame() > frame) player->SetFrame(frame);
+  while (player && player->GetFrame() > frame) co_yield nullptr;
+}
+
 bool TryPrepare(rt::VideoPlayer& player, const std::string& name) {
   if (player.GetUrl().empty()) {
     rt::LogError("The story has no film \"" + name + "\".");

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/scene/SceneObject.h"
+#include "engine/tasks/Routine.h"
 #include "engine/video/VideoPlayer.h"
 #include "services/zqv/aud/Aud.h"
 
@@ -29,6 +30,8 @@ std::string GetStoryId();
 float GetFilmVolume();
 // Tells whether the player shows that frame or a later one; of a shorter film, the last one.
 bool HasReachedFrame(const rt::VideoPlayer& player, int64_t frame);
+// Plays a prepared film up to that frame, and lets it stand there.
+rt::Routine PlayToFrame(rt::Ref<rt::VideoPlayer> player, int64_t frame);
 // Prepares the player. When it has no film it logs that the named one is missing, and returns false.
 bool TryPrepare(rt::VideoPlayer& player, const std::string& name);
 // Plays the clip beside all else on the channel, from an object below `parent`. Where that cannot be it warns, with the

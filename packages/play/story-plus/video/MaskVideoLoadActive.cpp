@@ -12,14 +12,6 @@ namespace Kestrum::Nimbo::StoryPlus {
 using Loader = MaskInteractiveVideoLoad;
 using Self = MaskVideoLoadActive;
 
-namespace {
-rt::Routine PlayToSecondFrame(rt::Ref<rt::VideoPlayer> player) {
-  player->Play();
-  while (player->IsPrepared() && !HasReachedFrame(*player.Get(), 1)) co_yield nullptr;
-  player->Pause();
-}
-}  // namespace
-
 void Loader::OnStarted() {
   const Player player = GetComponent<rt::VideoPlayer>();
   player->Prepared.Add({rt::WeakRef(this), &Loader::VideoPrepareCompletde});
@@ -33,7 +25,7 @@ void Loader::VideoPrepareCompletde(Player player) {
 }
 
 rt::Routine Loader::wait(Player player) {
-  co_yield PlayToSecondFrame(player);
+  co_yield PlayToFrame(player, 1);
   player->SetFrame(0);
   co_yield rt::WaitSeconds(0.1f);
   player->Started.Add({rt::WeakRef(this), &Loader::Videostarted});
@@ -109,7 +101,7 @@ void Self::VideoPrepareCompletde(Player player) {
 }
 
 rt::Routine Self::wait(Player player) {
-  co_yield PlayToSecondFrame(player);
+  co_yield PlayToFrame(player, 1);
   co_yield rt::WaitSeconds(0.1f);
   Listen(player);
   BecomeReady();

@@ -146,15 +146,13 @@ void Self::PrepareCompleted(Player player) {
   const bool isPresent = currentVideoData && player == currentVideoData->VideoPlayer;
   if (isPresent && _hiddenAt) return player->SetTime(*std::exchange(_hiddenAt, std::nullopt));
   if (isPresent && _isEndAwaited) return;  // its turn began while it was hidden
-  player->Play();
   StartRoutine(wait(player));
 }
 
 rt::Routine Self::wait(Player player) {
-  while (player && player->IsPrepared() && !HasReachedFrame(*player.Get(), 2)) co_yield nullptr;
+  co_yield PlayToFrame(player, 2);
   const Segment videoData = FindSegment(player);
   if (!videoData || videoData->HasFailed) co_return;
-  player->Pause();
   videoData->PreloadIsComplete = true;
   videoData->PreloadNow = false;
   if (videoData->Index == 0) PrepareCompletedAction.Raise();

@@ -202,6 +202,10 @@ TEST_P(BothRoads, BadArchivesLeaveTheInstalledAppletAndAllOutsideItAlone) {
     EXPECT_EQ(Versions(), "111");
     EXPECT_FALSE(Exists("cocos-applets/out"));
   }
+  Offer(0, 2);
+  Restart();
+  EXPECT_EQ(End(Begin(GetParam())), "无法获取服务器信息");
+  EXPECT_EQ(Versions(), "111");
   CocosAppletsMan::Delete("tiles");
   OfferArchives(test::Zip({{"other/src/main.js", "2"}}), 2, test::Zip({}));
   EXPECT_EQ(End(Begin(GetParam())), "The archives do not hold the applet tiles.");

@@ -52,7 +52,19 @@ rt::Task<Resources> SubAppMainPartDownloader::GetDownloadFiles(rt::CancelToken t
       !(SubAppModel::IsValidResource(_subAppModel->CodeResource) &&
         SubAppModel::IsValidResource(_subAppModel->DefaultResource)))
     throw DL::DownloadErrorException(DL::ErrorType::DataEmpty, "代码或基础资源没有校验码或大小，拒绝下载");
-  co_return co_await _subAppModel->GetDownloadFilesSafe(_lang, _managementData, IncludeAllSegments, token);
+  Resources files = co_await _subAppModel->GetDownloadFilesSafe(_lang, _managementData, IncludeAllSegments, token);
+  if (!CostsOwnLanguage()) co_return files;
+  for (const auto& file : co_await _subAppModel->GetDownloadFilesSafe("", _managementData, false, token)) {
+    auto isIt = [&](const auto& other) { return other->Key == file->Key; };
+    if (std::ranges::none_of(files, isIt)) files.push_back(file);
+  }
+  co_return files;
+}
+
+bool SubAppMainPartDownloader::CostsOwnLanguage() const {
+  const std::string own = ::ZQV::Sys::GetInfo()->GetLanguage();
+  return _lang != own && SubAppDataModelHelper::CheckServerDataVersionResult(_subAppModel, _managementData) > 0 &&
+         (_managementData->GetIntegrityFileHashes().contains(own) || _managementData->IsCurrentInPackage(own));
 }
 
 rt::Task<> SubAppMainPartDownloader::CheckArchives(std::vector<OpenedArchive> archives, rt::CancelToken token) {
@@ -60,8 +72,12 @@ rt::Task<> SubAppMainPartDownloader::CheckArchives(std::vector<OpenedArchive> ar
   co_await DownloadStructFile(token);
   if (_structText.empty() && !CanDoWithoutStructFile(archives))
     throw DL::DownloadErrorException(DL::ErrorType::DataEmpty, "服务器没有提供app.struct.json文件");
-  if (!_structText.empty() && !WillHaveLanguage(*SubAppStructInfo::TryParse(_structText)))
-    throw DL::DownloadErrorException(DL::ErrorType::DataEmpty, "服务器没有提供新版本的语言资源：" + _lang);
+  if (_structText.empty()) co_return;
+  std::vector<std::string> languages = {_lang};
+  if (CostsOwnLanguage()) languages.push_back(::ZQV::Sys::GetInfo()->GetLanguage());
+  for (const std::string& language : languages)
+    if (!WillHaveLanguage(*SubAppStructInfo::TryParse(_structText), language))
+      throw DL::DownloadErrorException(DL::ErrorType::DataEmpty, "服务器没有提供新版本的语言资源：" + language);
 }
 
 rt::Task<> SubAppMainPartDownloader::DownloadStructFile(rt::CancelToken token) {
@@ -103,18 +119,19 @@ bool SubAppMainPartDownloader::CanDoWithoutStructFile(const std::vector<OpenedAr
          });
 }
 
-bool SubAppMainPartDownloader::WillHaveLanguage(const SubAppStructInfo& next) const {
-  const std::string x2 = next.GetFileHash(_lang, true), x4 = next.GetFileHash(_lang, false);
-  if (x2.empty() || std::ranges::find(next.languages, _lang) == next.languages.end()) return true;
+bool SubAppMainPartDownloader::WillHaveLanguage(const SubAppStructInfo& next, const std::string& language) const {
+  const std::string x2 = next.GetFileHash(language, true), x4 = next.GetFileHash(language, false);
+  if (x2.empty() || std::ranges::find(next.languages, language) == next.languages.end()) return true;
   // It may have come with an archive of another name.
-  auto isIt = [&](const KeyFilePair& file) { return file.key == _lang || IsOffered(_lang, file.hash); };
+  auto isIt = [&](const KeyFilePair& file) { return file.key == language || IsOffered(language, file.hash); };
   if (std::ranges::any_of(GetDownloadedFiles(), isIt)) return true;
   const FileHashes& record = _managementData->GetIntegrityFileHashes();
-  if (record.contains(_lang))
-    return next.CheckHashMatches(_lang, record.at(_lang)) || IsOffered(_lang, record.at(_lang));
+  if (record.contains(language))
+    return next.CheckHashMatches(language, record.at(language)) || IsOffered(language, record.at(language));
   const auto& installed = _managementData->GetStructInfo();
   const auto& package = _managementData->GetEmbededStructInfoFirst();
-  return installed && installed->IsPartial() && (package->IsPresetHash(_lang, x2) || package->IsPresetHash(_lang, x4));
+  return installed && installed->IsPartial() &&
+         (package->IsPresetHash(language, x2) || package->IsPresetHash(language, x4));
 }
 
 rt::Task<> SubAppMainPartDownloader::UnpackAll(std::vector<OpenedArchive> archives, Resources files, Progress progress,

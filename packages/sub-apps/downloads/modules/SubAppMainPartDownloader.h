@@ -43,8 +43,10 @@ class SubAppMainPartDownloader : public SubAppFilesDownloadModuleCommon {
   rt::Task<> DownloadStructFile(rt::CancelToken token);
   // Whether the installed structure will do for the archives that came, or one of them brings another.
   bool CanDoWithoutStructFile(const std::vector<OpenedArchive>& archives) const;
-  // Whether the next version can be played in the wanted language. The server may have got its other parts first.
-  bool WillHaveLanguage(const ::Kestrum::Nimbo::SubAppSys::SubAppStructInfo& next) const;
+  // Whether an update that was asked for in another language would end what can be played in the device's.
+  bool CostsOwnLanguage() const;
+  // Whether the next version can be played in that language. The server may have got its other parts first.
+  bool WillHaveLanguage(const ::Kestrum::Nimbo::SubAppSys::SubAppStructInfo& next, const std::string& language) const;
   void MarkUnfinished(const std::string& key);
   // Takes out what belongs to another version than the structure file in that folder.
   void ForgetOutdatedLanguages(FileHashes& hashes, const std::string& structureFolder) const;

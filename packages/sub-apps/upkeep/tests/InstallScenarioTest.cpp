@@ -19,7 +19,7 @@ using rt::New;
 const bool kIsInMemory = access("/dev/shm", W_OK) == 0 && setenv("TMPDIR", "/dev/shm", 0) == 0;
 
 enum class Begin { Missing, Installed, Packaged, PackagedMain };
-enum class Ask { Game, GameTwice, SegmentAndGame, Segment, AllSegments, Chinese, SelfUpdate };
+enum class Ask { Game, GameTwice, SegmentAndGame, Segment, AllSegments, Chinese, ChineseUpdate, SelfUpdate };
 // Those up to Deleted strike before and after each archive in turn. The others last until the first request has ended.
 enum class Trouble {
   Cancelled,
@@ -178,7 +178,7 @@ class InstallScenario : public test::ContentServer, public testing::WithParamInt
     if (row.ask == Ask::GameTwice) return {game(), game(true)};
     if (row.ask == Ask::SegmentAndGame) return {segment(), game()};
     if (row.ask == Ask::Segment) return {segment()};
-    return {row.ask == Ask::Chinese ? game(false, "zh") : game(row.ask == Ask::AllSegments)};
+    return {row.ask >= Ask::Chinese ? game(false, "zh") : game(row.ask == Ask::AllSegments)};
   }
   // Tells whether the last of the requests has succeeded. The moments count the comings and goings of the mark.
   bool Run(int moment = 0) {
@@ -238,6 +238,7 @@ class InstallScenario : public test::ContentServer, public testing::WithParamInt
     EXPECT_TRUE(Holds({"default", "code", row.ask == Ask::Chinese ? "zh" : phone->language}, wanted)) << when;
     if (row.ask >= Ask::GameTwice && row.ask <= Ask::AllSegments)
       EXPECT_TRUE(Record()->CheckPlayable("intro", true, true) && Holds({kSegment}, wanted)) << when;
+    if (row.ask == Ask::ChineseUpdate) EXPECT_TRUE(Holds({"zh"}, wanted)) << when;
     if (isMain) EXPECT_TRUE(Exists("app-launch/segments/mine/a")) << when;
   }
 
@@ -316,6 +317,7 @@ const Scenario kScenarios[] = {
     {"UpdateCancelled", Installed, Game, Cancelled, Any},
     {"UpdateDeleted", Installed, Game, Deleted, Any},
     {"UpdateInAnotherLanguage", Installed, Game, DeviceInChinese, Succeeds},
+    {"UpdateThatAddsALanguage", Installed, ChineseUpdate, None, Succeeds},
     {"UpdateWithAPageAsStructure", Installed, Game, StructureIsAPage, OldStays},
     {"UpdateWithAStaleStructure", Installed, Game, StructureIsStale, OldStays},
     {"UpdateWithoutStructure", Installed, Game, NoStructureAddress, OldStays},
@@ -329,6 +331,7 @@ const Scenario kScenarios[] = {
     {"SegmentWithUncheckedCode", Installed, Segment, CodeWithoutHash, OldStays},
     {"PackagedUpdate", Packaged, Game, None, Succeeds},
     {"PackagedUpdateOfTheCode", Packaged, Game, None, Succeeds, true},
+    {"PackagedUpdateThatAddsALanguage", Packaged, ChineseUpdate, None, Succeeds},
     {"PackagedUpdateQueriedInEveryFrame", Packaged, Game, Queried, Succeeds},
     {"PackagedUpdateCancelled", Packaged, Game, Cancelled, Any},
     {"PackagedUpdateDeleted", Packaged, Game, Deleted, Any},

@@ -21,11 +21,12 @@ blend SrcAlpha OneMinusSrcAlpha One OneMinusSrcAlpha
 include "Corvane/Effect.pass"
 fragment:
 #include "Corvane/Effect.glsl"
+#include "Paint/Once.glsl"
 uniform sampler2D _ColorTexture, _AlphaTexture;
 uniform vec4 _ColorST;
 void main() {
-  color = texture(_ColorTexture, uv * _ColorST.xy + _ColorST.zw);
-  color.a *= texture(_AlphaTexture, uv).a;
+  color = Once(_ColorTexture, uv * _ColorST.xy + _ColorST.zw);
+  color.a *= Once(_AlphaTexture, uv).a;
 }
 
 pass "Save"

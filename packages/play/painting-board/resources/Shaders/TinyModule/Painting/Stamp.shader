@@ -14,6 +14,6 @@ void main() {
   vec2 place = (uv - 0.5) * _PaintUVScale.x;
   vec2 onBrush = vec2(dot(_PaintRotateMatrix.xy, place), dot(_PaintRotateMatrix.zw, place)) * _PaintUVScale.yz;
   color = Once(_PaintBrushTexture, onBrush + 0.5) * _PaintColor;
-  color.a *= clamp(dot(texture(_BoardMask, uv * _BoardST.xy + _BoardST.zw), _BoardMaskColor), 0.0, 1.0);
+  color.a *= clamp(dot(Once(_BoardMask, uv * _BoardST.xy + _BoardST.zw), _BoardMaskColor), 0.0, 1.0);
   if (max(abs(onBrush.x), abs(onBrush.y)) > 0.5) discard;
 }
