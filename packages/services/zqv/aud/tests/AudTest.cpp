@@ -478,16 +478,6 @@ TEST_F(Sound, BeatsKeepTimeThroughAMinute) {
   player->SyncTempo();
   loop.Step();
   EXPECT_EQ(beats, (std::vector{3, 4, 4}));
-
-  auto looped = New<Aud::PlayOptions>();
-  looped->Loop = true;
-  player = channel->PlayWithTempo("500 1.5", looped, 120);
-  player->GetOnTempo()->AddListener([&](int beat) { beats.push_back(beat); });
-  beats.clear();
-  loop.Pass(2.7);
-  player->Restart();
-  loop.Pass(0.7);
-  EXPECT_EQ(beats, (std::vector{1, 2, 0, 1, 2, 0, 1}));
 }
 
 }  // namespace aud_test

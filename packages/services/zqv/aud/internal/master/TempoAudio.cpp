@@ -21,26 +21,20 @@ void TempoAudio::SetData(rt::Ref<AudioPlaybackInfo> playback, float bpm, float m
 void TempoAudio::OnFrame() {
   if (!_currentAudio || _currentAudio->GetDisposed()) return Dispose();
   if (!_currentAudio->IsPlaying()) return;
-  // It loops, or was started anew.
-  if (GetSource()->GetTime() < _lastTime) SyncTempo();
-  _lastTime = GetSource()->GetTime();
-  const double number = GetNumberAt(_lastTime - kLag);
+  const double number = GetNumberAt(GetSource()->GetTime() - kLag);
   if (!(number > _lastNumber)) return;
   _lastNumber = number;
   _onTempo->Invoke(rt::ToInt(number));
 }
 
 void TempoAudio::SyncTempo(float time) {
-  if (!HasSource()) return;
-  _lastTime = GetSource()->GetTime();
-  _lastNumber = GetNumberAt(time == -1 ? _lastTime : time) - 1;
+  if (HasSource()) _lastNumber = GetNumberAt(time == -1 ? GetSource()->GetTime() : time) - 1;
 }
 
 void TempoAudio::Goto(int32_t number, Aud::TempoType mode) {
   if (!HasSource()) return;
   const double beats = number * GetBeatsIn(mode);
   GetSource()->SetTime(float(beats * _beatTime - kLeadIn));
-  _lastTime = GetSource()->GetTime();
   _lastNumber = std::floor(beats / GetBeatsIn(_tempoMode)) - 1;
 }
 

@@ -72,7 +72,6 @@ class TempoAudio : public rt::Behaviour, public Aud::ITempoAudioPlaybackInfo {
   float _meterType = 4;
   double _beatTime = 1;    // seconds
   double _lastNumber = 0;  // of the beat or bar that was reported last
-  float _lastTime = 0;     // the position in the frame before
   bool _disposed = false;
 };
 
