@@ -172,6 +172,10 @@ TEST_F(Sound, ADelayedSoundFadesWhileItIsHeard) {
     EXPECT_NEAR(After(1.2, 500), 0.5, 0.05);
     Listen(0.3);
   }
+  auto later = New<Aud::PlayOptions>();
+  later->Delay = 1;
+  channel->PlayMultiTrack(Aud::KeyList{{"700 9", later}});
+  EXPECT_NEAR(After(1.5, 700), 0.5, 0.05);
 }
 
 TEST_F(Sound, MusicFallsSilentWhileTheGamesTimeRests) {

@@ -68,8 +68,6 @@ class AudioMonitor : public rt::Behaviour {
   void StepFade();
   void PauseNow();
   void StopNow();
-  // Tells whether the delay before the sound is not over yet.
-  bool IsWaiting() const { return _aud->IsPlaying() && _aud->GetTime() == 0; }
   bool IsFading(FadeMode mode) const { return _fadeData && _fadeData->currentMode == mode; }
 
   rt::Ref<rt::AudioSource> _aud;
