@@ -110,6 +110,15 @@ TEST_F(AnimatorTest, MovesPropertiesOfTheObjectsBelow) {
   EXPECT_EQ(animator->GetCurrentState().normalizedTime, 1);
 }
 
+TEST_F(AnimatorTest, TheFourNumbersOfARotationBelongTogether) {
+  const Quaternion upright = Quaternion::Euler({0, 70, 90});
+  for (auto [name, value] : {std::pair{"x", upright.x}, {"y", upright.y}, {"z", upright.z}, {"w", upright.w}})
+    clip->tracks.push_back(
+        {"", "rt.Transform", std::string("localRotation.") + name, AnimationCurve::Constant(0, 1, value)});
+  loop.Step();
+  EXPECT_LT(Angle(animator->GetTransform()->GetLocalRotation(), upright), 0.1f);
+}
+
 TEST_F(AnimatorTest, ATrackWithoutATargetIsReportedOnce) {
   clip->tracks = {{"", "rt.Transform", "localPosition.q", {}}, {"nobody", "", "active", {}}, {"", "rt.None", "x", {}}};
   LogCapture log;
