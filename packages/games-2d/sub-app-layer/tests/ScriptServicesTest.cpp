@@ -111,6 +111,15 @@ TEST_F(ScriptServicesTest, TheParentalGateAnswersTheLastWhoAsked) {
   EXPECT_EQ(Run("return answers"), "1");
 }
 
+TEST_F(ScriptServicesTest, NoCallbackOutlivesItsScript) {
+  Run(R"(
+    for _, downloads in ipairs({sys.ServerFileDownload.Instance, sys.SubAppDownloadManager.Instance}) do
+      for i = 1, 2 do downloads:RegisterCallback(function() end) end
+    end)");
+  EXPECT_TRUE(lua->Dispose().empty()) << "functions are still held";
+  EXPECT_FALSE(ServerFileDownload::GetInstance()->LuaCallBack);
+}
+
 TEST_F(ScriptServicesTest, FilesAreDownloadedOnceAndStayInTheirFolder) {
   Addressable::AysncLoaderManger::GetInstance()->Initialize().MoveNext();
   rt::LocalServer server;
