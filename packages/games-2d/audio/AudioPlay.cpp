@@ -238,6 +238,9 @@ rt::Ref<AudioPlay> AudioPlayManager::GetAudioPlay(const std::string& name) {
   if (_sleepPool.empty()) AddSleeper();
   const rt::Ref<AudioPlay> player = _sleepPool.front();
   _sleepPool.erase(_sleepPool.begin());
+  // Whoever had it before may have gone on with it, as with a sound that still plays.
+  player->StopVolumeFade();
+  player->Initial(this);
   player->SetTag(name);
   return player;
 }

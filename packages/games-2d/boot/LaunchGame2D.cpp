@@ -19,6 +19,7 @@
 #include "games-2d/boot/Automation.h"
 #include "games-2d/boot/KSEngineHelper.h"
 #include "games-2d/boot/KSEngineUtility.h"
+#include "games-2d/boot/RecommendManager.h"
 #include "games-2d/boot/SceneInit.h"
 #include "games-2d/boot/SubManager.h"
 #include "games-2d/framework/ErrorLogger.h"
@@ -219,8 +220,9 @@ rt::Task<> LaunchGame2D::OnExitGameAsync() {
 rt::Task<> LaunchGame2D::EndGameAsync(rt::CancelToken next) {
   co_await rt::GuardedAsync([] { return SubAppInfo::CloseModuleAsync(true); });
   if (next.IsCancelled()) co_return;
-  // It holds functions of the game's scripts.
+  // They hold functions of the game's scripts.
   SubManager::GetInstance()->reset();
+  RecommendManager::GetInstance()->reset();
   co_await CleanUpAsync();
   if (next.IsCancelled()) co_return;
   rt::Guarded(&ResetCatalogKit);

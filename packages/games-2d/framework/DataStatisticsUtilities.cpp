@@ -7,7 +7,7 @@
 #include "engine/core/text/Format.h"
 #include "engine/core/text/Number.h"
 #include "engine/core/text/Text.h"
-#include "engine/scene/KeepForApp.h"
+#include "engine/scene/SceneManager.h"
 #include "engine/scene/content/Copy.h"
 #include "engine/ui/Text.h"
 #include "foundation/ksjson/KSJson.h"
@@ -57,7 +57,7 @@ rt::Ref<rt::Text> MakeLines() {
   if (!asset) asset = rt::Resources::Load<rt::SceneObject>(name);
   const rt::Ref<rt::SceneObject> tip = rt::Copy(rt::Cast<rt::SceneObject>(asset));
   tip->SetName(name);
-  rt::KeepForApp(tip);
+  rt::SceneManager::KeepAcrossLoads(tip);
   DataStatisticsUtilities::ExpericeTip = tip->GetTransform();
   return tip->GetComponentInChildren<rt::Text>(true);
 }

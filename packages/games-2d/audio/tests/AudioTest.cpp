@@ -118,11 +118,15 @@ TEST_F(AudioManagerTest, APooledPlayerBeginsAfresh) {
   first->SetFinishCallback([&] { ++ends; });
   test::Listen(loop, 0.35);
   EXPECT_EQ(ends, 1);
+  // What is asked of it when its sound is over does not reach the next one.
+  first->SetOnlyCallback([&] { ends += 10; });
+  first->VolumeFadeOut(0.1f);
   const auto second = manager->PlaySound(Tone(400, 0.3));
   ASSERT_EQ(second, first);
   second->SetFinishCallback([&] { ++ends; });
   test::Listen(loop, 0.25);
   EXPECT_EQ(ends, 1) << "the position that the first had reached does not end it";
+  EXPECT_EQ(second->audioSource->volume, 1);
   test::Listen(loop, 0.1);
   EXPECT_EQ(ends, 2);
 

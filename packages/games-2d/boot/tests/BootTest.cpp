@@ -293,10 +293,15 @@ TEST_F(BootTest, AnEmptySceneEndsTheGame) {
   loop.Run(SubAppInfo::LoadModuleNoTransitionAsync("barn"));
   const auto lua = Framework::Luas::LuaManager::GetInstance()->GetLuaEnvInstance();
   ASSERT_TRUE(lua);
-  lua->DoString("Kestrum.Modules.Native.NativeProtocol.ShowDemoPackageEntrance(0)");
+  lua->DoString(R"(
+    Kestrum.Modules.Native.NativeProtocol.ShowDemoPackageEntrance(0)
+    for _, manager in pairs{Kestrum.App.SubManager, Kestrum.App.RecommendManager} do
+      manager.Instance:setExitGameCallback(function() end)
+    end)");
   rt::New<rt::SceneObject>("end")->AddComponent<EmptyScene>();
   loop.Pass(0.2);
   EXPECT_TRUE(lua->IsDisposed());
+  EXPECT_FALSE(log.Contains("still held"));
   EXPECT_TRUE(SubAppSystem::GetLoadedSubApps().empty());
   EXPECT_TRUE(Modules::Addressable::CatalogKit::GetCatalogDic().empty());
   EXPECT_EQ(host->GetCalls("wemedia/hideDemoPackageEntrance").size(), 1u) << "the next game may show it again";

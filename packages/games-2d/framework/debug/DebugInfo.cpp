@@ -7,7 +7,7 @@
 #include "engine/device/Device.h"
 #include "engine/files/AppFolders.h"
 #include "engine/files/FileAddress.h"
-#include "engine/scene/KeepForApp.h"
+#include "engine/scene/SceneManager.h"
 #include "engine/scene/content/Authored.h"
 #include "engine/tasks/Time.h"
 #include "engine/tween/Tweens.h"
@@ -115,7 +115,7 @@ void DebugInfo::OnCreated() {
 
 void DebugInfo::OnStarted() {
   ReadFrameWorkInfo();
-  if (!GetTransform()->GetParent()) rt::KeepForApp(GetSceneObject());
+  if (!GetTransform()->GetParent()) rt::SceneManager::KeepAcrossLoads(GetSceneObject());
   m_lastUpdateShowTime = rt::Time::GetRealTime();
 }
 

@@ -1,5 +1,6 @@
 #include "games-2d/framework/debug/DebugInfo.h"
 
+#include "engine/core/StateReset.h"
 #include "engine/device/Device.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/Canvas.h"
@@ -74,6 +75,17 @@ TEST_F(DebugInfoTest, TellsWhatTheFrameworkWasBuiltFrom) {
     EXPECT_EQ(log.Contains("FrameWork build time: 9"), isDebug);
   }
   EXPECT_EQ(log.Lines(), (std::vector<std::string>{"FrameWork build time: 9", "FrameWork branch: main"}));
+}
+
+TEST_F(DebugInfoTest, TheFiguresOfASceneSeeTheNextOnesButNotTheNextGame) {
+  canvas->AddComponent<rt::Text>();
+  canvas->AddComponent<DebugInfo>();
+  loop.Step();
+  rt::SceneManager::LoadScene("__Empty__");
+  loop.Step();
+  EXPECT_TRUE(canvas);
+  rt::StateReset::RunAll(rt::Until::GameEnds);
+  EXPECT_FALSE(canvas);
 }
 
 TEST_F(DebugInfoTest, AGraphicFlashes) {
