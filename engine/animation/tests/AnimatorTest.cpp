@@ -284,6 +284,24 @@ TEST_F(AnimatorTest, ACrossFadeIsEvenAndAnotherOneGoesOnFromWhereItStands) {
   EXPECT_EQ(animator->GetCurrentState().normalizedTime, 1);
 }
 
+TEST_F(AnimatorTest, AnglesFadeAlongTheShorterWay) {
+  Ref<Transform> arm = animator->GetTransform();
+  arm->SetLocalEulerAngles({0, -10, 0});
+  auto raised = New<AnimationClip>(), wound = New<AnimationClip>();
+  raised->length = wound->length = 1;
+  raised->tracks = {{"", "rt.Transform", "localEulerAngles.y", AnimationCurve::Constant(0, 1, 30)}};
+  wound->tracks = {{"", "rt.Transform", "localEulerAngles.y", AnimationCurve::Constant(0, 1, 730)}};
+  animator->controller->states = {{"Rest", clip}, {"Raised", raised}, {"Wound", wound}};
+  loop.Step(0.1);
+  for (auto [state, angle] : {std::pair{"Raised", 10.f}, {"Wound", 20.f}}) {
+    animator->CrossFade(state, 0.5f);
+    loop.Step(0);
+    loop.Step(0.25);
+    EXPECT_NEAR(arm->GetLocalEulerAngles().y, angle, 0.01f) << state;
+    loop.Step(0.25);
+  }
+}
+
 TEST_F(AnimatorTest, UpperLayersCoverTheBaseByTheirWeight) {
   animator->controller->upperLayers = {{"Arms", 0.25f}};
   animator->controller->states = {{"Stand", Holding(4)}, {"Rest", nullptr, 1, 1}, {"Wave", Holding(12), 1, 1}};
