@@ -1,5 +1,6 @@
 #include "engine/animation/internal/AnimatedPose.h"
 
+#include "engine/animation/internal/Angles.h"
 #include "engine/tasks/Time.h"
 
 namespace rt {
@@ -34,8 +35,11 @@ void AnimatedPose::Sample(const Ref<Animator>& animator, AnimationClipPlayable& 
   const float inClip = float(clip->CanLoop() ? std::fmod(time, clip->length) : std::min<double>(time, clip->length));
   const std::vector<Channel*>& channels = GetChannels(*animator, *clip);
   for (size_t i = 0; i < std::min(channels.size(), clip->tracks.size()); ++i) {
-    channels[i]->sum += clip->tracks[i].curve.Evaluate(inClip) * weight;
-    channels[i]->weight += weight;
+    Channel& channel = *channels[i];
+    float value = clip->tracks[i].curve.Evaluate(inClip);
+    if (channel.isAngle && channel.weight > 0) value = GetNearestTurn(value, channel.sum / channel.weight);
+    channel.sum += value * weight;
+    channel.weight += weight;
   }
   const bool goesOn = playable._sampledIn == _evaluation - 1 && playable._sampledTime <= time;
   const double step = deltaTime * playable.GetEffectiveSpeed();
@@ -51,7 +55,10 @@ const std::vector<AnimatedPose::Channel*>& AnimatedPose::GetChannels(const Anima
   if (!isNew) return entry->second;
   for (const AnimationTrack& track : clip.tracks) {
     Channel*& channel = _byName[{animator.GetInstanceID(), track.path, track.component, track.property}];
-    if (!channel) channel = &_channels.emplace_back(Channel{TrackTarget(*animator.GetSceneObject(), clip, track)});
+    if (!channel) {
+      TrackTarget target(*animator.GetSceneObject(), clip, track);
+      channel = &_channels.emplace_back(Channel{target, IsAngle(track)});
+    }
     entry->second.push_back(channel);
   }
   return entry->second;
@@ -61,8 +68,11 @@ const std::vector<AnimatedPose::Channel*>& AnimatedPose::GetChannels(const Anima
 void AnimatedPose::Cover() {
   for (Channel& channel : _channels) {
     if (channel.weight == 0) continue;
-    if (float present = channel.target.Get(); present != channel.written) channel.rest = present;
-    const float below = channel.value.value_or(channel.rest);
+    auto toTurn = [&](float value) {
+      return channel.isAngle ? GetNearestTurn(value, channel.sum / channel.weight) : value;
+    };
+    if (float present = channel.target.Get(); present != channel.written) channel.rest = toTurn(present);
+    const float below = channel.value ? toTurn(*channel.value) : channel.rest;
     channel.value = channel.weight >= 1 ? channel.sum / channel.weight : channel.sum + below * (1 - channel.weight);
     channel.sum = channel.weight = 0;
   }

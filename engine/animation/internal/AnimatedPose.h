@@ -18,6 +18,7 @@ class AnimatedPose : public Object {
   // One number below one animator.
   struct Channel {
     TrackTarget target;
+    bool isAngle;
     float rest = 0, written = NAN;
     float sum = 0, weight = 0;  // of the output at hand
     std::optional<float> value;

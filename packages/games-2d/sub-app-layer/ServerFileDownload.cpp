@@ -52,6 +52,12 @@ std::string ServerFileDownload::GetSavePath() {
   return rt::Path::Combine(rt::AppFolders::GetTemporaryCache(), "ServerFiles_e2d");
 }
 
+void ServerFileDownload::RegisterCallback(Callback callback) {
+  rt::detail::DropCallAtLuaEnd(LuaCallBack, this);
+  LuaCallBack = std::move(callback);
+  rt::detail::CallAtLuaEnd(LuaCallBack, this, {rt::WeakRef(this), &ServerFileDownload::LogoutCallback});
+}
+
 void ServerFileDownload::DownloadWebResource(const std::string& url, const std::string& fileName) {
   if (const Item running = GetDownloadItems(url)) return Report(url, running);
   const std::string path = GetFilePath(fileName.empty() ? url : fileName);
@@ -126,7 +132,7 @@ bool ServerFileDownload::IsMatch(const std::string& expression, const std::strin
 std::string ServerFileDownload::GetStringMD5(const std::string& text) const { return StringExtensions::ToMD5(text); }
 
 void ServerFileDownload::Dispose() {
-  LuaCallBack = nullptr;
+  LogoutCallback();
   DownloadItems.clear();
 }
 

@@ -142,6 +142,12 @@ bool SubAppDownloadManager::Init() {
   return true;
 }
 
+void SubAppDownloadManager::RegisterCallback(Callback callback) {
+  rt::detail::DropCallAtLuaEnd(luaCallBack, this);
+  luaCallBack = std::move(callback);
+  rt::detail::CallAtLuaEnd(luaCallBack, this, {rt::WeakRef(this), &SubAppDownloadManager::LogoutCallback});
+}
+
 void SubAppDownloadManager::MoveOldModuleToNewPath() {
   const std::string& root = Files::PersistantDataPath;
   const std::string old = rt::Path::Combine(root, Files::OLD_SUB_APP_FOLDER_NAME);
@@ -449,7 +455,7 @@ void SubAppDownloadManager::ClearState() {
 
 void SubAppDownloadManager::Dispose() {
   ClearState();
-  luaCallBack = nullptr;
+  LogoutCallback();
   SubAppDownloadTips->StopTipAllSound();
   SubAppDownloadTips->Dispose();
   IsSilentMode = false;
