@@ -6,6 +6,7 @@
 #include "engine/physics/Collider2D.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/Camera.h"
+#include "engine/render/DrawOrder.h"
 #include "engine/tasks/MainLoop.h"
 
 namespace rt {
@@ -33,6 +34,7 @@ Ref<SceneObject> FindNearest(const Camera& camera, Vector2 mouse) {
   float reach = (camera.GetFarClipPlane() - camera.GetNearClipPlane()) /
                 Dot(ray.direction, camera.GetTransform()->GetRotation() * Vector3::Forward());
   Ref<SceneObject> nearest;
+  std::optional<DrawOrder> front;  // of what lies there
   if (std::optional<RayHit> hit = Physics::Raycast(ray, reach, layers)) {
     nearest = hit->collider->GetSceneObject();
     reach = hit->distance;
@@ -41,9 +43,12 @@ Ref<SceneObject> FindNearest(const Camera& camera, Vector2 mouse) {
     if (!(layers >> listener->GetSceneObject()->GetLayer() & 1)) continue;
     for (const Ref<Collider2D>& collider : listener->GetComponents<Collider2D>()) {
       std::optional<float> distance = collider->GetEnabled() ? FindHit(ray, *collider) : std::nullopt;
-      if (!distance || *distance >= reach) continue;
+      if (!distance || *distance > reach) continue;
+      const DrawOrder order(*listener->GetSceneObject(), camera);
+      if (*distance == reach && front >= order) continue;
       nearest = listener->GetSceneObject();
       reach = *distance;
+      front = order;
     }
   }
   return nearest;

@@ -7,7 +7,7 @@ namespace rt {
 // calls come before the components' per-frame calls.
 //
 // The mouse is over the nearest collider that the topmost camera sees under it. Colliders of the 2D physics count on
-// objects that listen, so those of other objects hide nothing.
+// objects that listen, so those of other objects hide nothing; of several at one distance the front one is meant.
 class MouseListener : public Behaviour {
   RT_OBJECT(MouseListener)
  protected:

@@ -503,8 +503,11 @@ struct PhysicsWorld::Inside {
 
   void Compare(Solid& solid) {
     if (!solid.body) return;
-    const RigidBody& body = *solid.body;
+    RigidBody& body = *solid.body;
     if (solid.HasKindOf(body)) return;
+    // Who catches a body and lets it go again does not throw it.
+    if (body.isKinematic && !solid.isKinematic)
+      solid.velocity = solid.angularVelocity = body.velocity = body.angularVelocity = {};
     solid.mass = body.mass;
     solid.isKinematic = body.isKinematic;
     solid.useGravity = body.useGravity;

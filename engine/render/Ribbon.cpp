@@ -6,6 +6,10 @@
 
 namespace rt {
 
+// The cosine of half the turn from which on a bend has a flat corner. Cut along their middle, softer ones reach as much
+// farther out.
+static constexpr float kSharp = 0.7f;
+
 const Ref<Material>& Ribbon::GetDefaultMaterial() {
   static Ref<Material> common;
   if (!common) common = New<Material>(Shader::Find("Sprites/Default"));
@@ -15,7 +19,7 @@ const Ref<Material>& Ribbon::GetDefaultMaterial() {
 Bounds Ribbon::GetBounds(std::span<const Vector3> points, const Look& look) {
   Bounds bounds{points.empty() ? Vector3() : points[0], {}};
   for (Vector3 point : points) bounds.Encapsulate(point);
-  bounds.extents += Vector3::One() * (std::max(std::abs(look.startWidth), std::abs(look.endWidth)) / 2);
+  bounds.extents += Vector3::One() * (std::max(std::abs(look.startWidth), std::abs(look.endWidth)) / (2 * kSharp));
   return bounds;
 }
 
@@ -31,22 +35,37 @@ void Ribbon::Draw(std::span<const Vector3> points, const Look& look, const Ref<M
   const int last = int(points.size()) - 1;
   if (last < 1 || !material) return;
   if (!_mesh) _mesh = New<Mesh>();
-  // The mesh only grows; the vertices that it has to spare repeat the last pair.
-  const int pairs = std::max(int(std::bit_ceil(points.size())), _mesh->GetVertexCount() / 2);
   _positions.clear();
   _uvs.clear();
   _colors.clear();
-  for (int pair = 0; pair < pairs; ++pair) {
-    const int i = std::min(pair, last);
-    const float along = float(i) / last;
-    const Vector3 way = points[std::min(i + 1, last)] - points[std::max(i - 1, 0)];
-    const Vector3 across = Cross(way, _forward).Normalized() * Lerp(look.startWidth, look.endWidth, along);
+  auto addPair = [&](int point, Vector3 across) {
+    const float along = float(point) / last;
+    across = across * Lerp(look.startWidth, look.endWidth, along);
     for (float side : {0.f, 1.f}) {
-      _positions.push_back(points[i] + across * (side - 0.5f));
+      _positions.push_back(points[point] + across * (side - 0.5f));
       _uvs.push_back({along, side});
       _colors.push_back(Lerp(look.startColor, look.endColor, along).To32());
     }
+  };
+  Vector3 before;  // across the part that arrives at a point
+  for (int i = 0; i <= last; ++i) {
+    Vector3 after = i < last ? Cross(points[i + 1] - points[i], _forward).Normalized() : before;
+    if (after == Vector3()) after = before;
+    if (before == Vector3()) before = after;
+    // Both parts keep their full width up to the point.
+    const Vector3 middle = (before + after).Normalized();
+    const float reach = Dot(middle, before);
+    if (reach > kSharp) {
+      addPair(i, middle / reach);
+    } else {
+      addPair(i, before);
+      addPair(i, after);
+    }
+    before = after;
   }
+  // The mesh only grows; the vertices that it has to spare repeat the last pair.
+  const int pairs = std::max(int(std::bit_ceil(_positions.size() / 2)), _mesh->GetVertexCount() / 2);
+  while (int(_positions.size()) < 2 * pairs) addPair(last, before);
   const bool hasGrown = _mesh->GetVertexCount() != 2 * pairs;
   _mesh->SetVertices(_positions);
   _mesh->SetUVs(0, _uvs);

@@ -182,12 +182,14 @@ void Canvas::Fit() {
   if (!rect) return;
   CanvasMode mode = GetEffectiveMode();
   bool isSeen = mode != CanvasMode::Overlay && DrawsItself();
-  if (isSeen != _isSeenByCameras) {
-    if (isSeen)
-      Renderer::Enter();
-    else
-      Renderer::Leave();
-    _isSeenByCameras = isSeen;
+  if (std::exchange(_isSeenByCameras, isSeen) != isSeen) {
+    Renderer::Leave();
+    // Cameras draw equal ones in the order of their coming: it has to be that of this list.
+    for (auto next = std::ranges::find(canvases, this); isSeen && next != canvases.end(); ++next) {
+      if (!(*next)->_isSeenByCameras) continue;
+      (*next)->Renderer::Leave();
+      (*next)->Renderer::Enter();
+    }
   }
   if (!GetIsRoot() || mode == CanvasMode::World) return;
 
@@ -314,7 +316,16 @@ void Canvas::DrawOverlays(CommandBuffer& commands) {
   commands.OverrideState(std::nullopt, std::nullopt);
 }
 
-Bounds Canvas::GetBounds() const { return TransformBounds(GetTransform()->GetLocalToWorldMatrix(), _mesh.GetBounds()); }
+Bounds Canvas::GetBounds() const {
+  const Bounds bounds = TransformBounds(GetTransform()->GetLocalToWorldMatrix(), _mesh.GetBounds());
+  // Those that belong together are equally far away, wherever their elements are; before a camera, all of one plane.
+  const Ref<Canvas> root = GetRootCanvas();
+  const bool isBeforeCamera = GetEffectiveMode() == CanvasMode::Camera;
+  if (root.Get() == this && !isBeforeCamera) return bounds;
+  const Vector3 middle = isBeforeCamera ? root->GetTransform()->GetPosition() : root->GetBounds().center;
+  const Vector3 way = bounds.center - middle;
+  return {middle, bounds.extents + Vector3{std::abs(way.x), std::abs(way.y), std::abs(way.z)}};
+}
 void Canvas::CollectDraws(std::vector<RendererDraw>& draws) {
   const Matrix4x4& matrix = GetTransform()->GetLocalToWorldMatrix();
   for (const RendererDraw& draw : _mesh.GetDraws()) draws.emplace_back(draw).matrix = matrix;

@@ -24,6 +24,7 @@
 #include "engine/ui/UIImage.h"
 #include "engine/ui/events/EventData.h"
 #include "engine/ui/events/GraphicRaycaster.h"
+#include "engine/ui/events/PhysicsRaycaster.h"
 
 namespace rt {
 // ---- Pictures
@@ -77,6 +78,7 @@ RT_LUA(rt::RectTransform, RT_METHOD(SetAnchors), RT_GETTER(Size).As("size"));
 RT_LUA_ENUM(rt::CanvasMode);
 RT_LUA(rt::Canvas);
 RT_LUA(rt::GraphicRaycaster);
+RT_LUA(rt::Physics2DRaycaster);
 RT_LUA(rt::CanvasGroup);
 RT_LUA(rt::Graphic);
 RT_LUA_ENUM(rt::TextAnchor);

@@ -518,6 +518,18 @@ TEST_F(PhysicsTest, ABodyFallsOntoTheFloorAndRests) {
   EXPECT_EQ(Take(), (Heard{"box leaves floor"}));
 }
 
+TEST_F(PhysicsTest, ABodyThatWasCaughtIsLetGoAtRest) {
+  auto body = Body(Box("ball", {0, 50, 0}));
+  loop.Pass(1);
+  EXPECT_LT(body->velocity.y, -9);
+  body->isKinematic = true;
+  loop.Pass(0.1);
+  EXPECT_EQ(body->velocity, Vector3());
+  body->isKinematic = false;
+  loop.Pass(0.1);
+  EXPECT_NEAR(body->velocity.y, -1, 0.3f);
+}
+
 TEST_F(PhysicsTest, ContactsLastStepByStep) {
   Physics::SetGravity({});
   auto box = Box("box", {0, 0.5f, 0});

@@ -48,6 +48,10 @@ TEST(TrailTest, IsDrawnBehindItsObjectTowardsTheCameraAndFades) {
   line->positions.pop_back();
   loop.Step();
   EXPECT_TRUE(isRed(10, 48) && !isRed(54, 48) && !isRed(10, 32));
+  line->useWorldSpace = true;
+  line->positions = {{0, 3, -3}, {0, -3, 0}, {0, 3, 0}, {0, 3, 3}};
+  loop.Step();
+  EXPECT_TRUE(isRed(35, 16)) << "as wide as ever beside a sharp bend";
   SceneManager::Reset();
   RenderLoop::Reset();
   Screen::Get() = Screen();

@@ -51,6 +51,10 @@ void GraphicRaycaster::Raycast(const Ref<PointerEventData>& eventData, std::vect
   std::optional<Vector2> onCanvas = ScreenPointToLocalPoint(*canvas->GetTransform(), point, camera);
   if (!onCanvas) return;
 
+  // Canvases of one plane are equally far away, without any rounding between them.
+  const std::optional<Vector3> onPlane =
+      ScreenPointToWorldPoint(*canvas->GetRootCanvas()->GetTransform(), point, camera);
+
   std::vector<RaycastResult> found;
   std::vector<CanvasElement> elements = canvas->FindElements();
   for (size_t i = elements.size(); i-- > 0;) {
@@ -70,8 +74,9 @@ void GraphicRaycaster::Raycast(const Ref<PointerEventData>& eventData, std::vect
     result.module = this;
     result.worldPosition = rect.TransformPoint({local->x, local->y, 0});
     result.worldNormal = -rect.GetForward();
-    result.distance =
-        camera ? Distance(camera->ScreenPointToRay({point.x, point.y, 0}).origin, result.worldPosition) : 0;
+    if (camera)
+      result.distance = Distance(camera->ScreenPointToRay({point.x, point.y, 0}).origin,
+                                 onPlane ? *onPlane : result.worldPosition);
     result.depth = int(i);
     result.sortingLayer = canvas->GetSortingLayerID();
     result.sortingOrder = canvas->GetSortingOrder();

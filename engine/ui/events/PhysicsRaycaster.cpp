@@ -5,6 +5,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/physics/PhysicsWorld2D.h"
 #include "engine/render/Camera.h"
+#include "engine/render/DrawOrder.h"
 #include "engine/render/Renderer.h"
 
 namespace rt {
@@ -48,6 +49,7 @@ void Physics2DRaycaster::Raycast(const Ref<PointerEventData>& eventData, std::ve
   if (!camera || !camera->GetPixelRect().Contains(point)) return;
   Ray ray = camera->ScreenPointToRay({point.x, point.y, 0});
   const uint32_t seen = GetSeenLayers(*camera);
+  std::vector<std::pair<DrawOrder, RaycastResult>> found;  // from the front to the back, where all else is equal
   for (Collider2D* collider : PhysicsWorld2D::Get().colliders) {
     const Ref<SceneObject>& object = collider->GetSceneObject();
     if (!(seen >> object->GetLayer() & 1)) continue;
@@ -57,7 +59,6 @@ void Physics2DRaycaster::Raycast(const Ref<PointerEventData>& eventData, std::ve
     result.object = object;
     result.module = this;
     result.distance = distance;
-    result.index = int(results.size());
     if (Ref<Renderer> renderer = object->GetComponent<Renderer>()) {
       result.sortingLayer = renderer->GetSortingLayerID();
       result.sortingOrder = renderer->GetSortingOrder();
@@ -66,6 +67,12 @@ void Physics2DRaycaster::Raycast(const Ref<PointerEventData>& eventData, std::ve
     result.worldNormal = -ray.direction;
     result.screenPosition = point;
     result.displayIndex = camera->targetDisplay;
+    const DrawOrder order(*object, *camera);
+    auto behind = std::ranges::upper_bound(found, order, std::greater(), [](auto& each) { return each.first; });
+    found.insert(behind, {order, std::move(result)});
+  }
+  for (auto& [order, result] : found) {
+    result.index = int(results.size());
     results.push_back(std::move(result));
   }
 }

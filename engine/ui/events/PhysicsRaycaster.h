@@ -17,7 +17,8 @@ class PhysicsRaycaster : public BaseRaycaster {
 };
 
 // Finds those of the 2D physics, each in the plane of its object. They lie in front of each other as the renderers on
-// their objects do, by sorting layer and order, then by their distance.
+// their objects do, by sorting layer and order, then by their distance; of those that are equal in all, the one that is
+// drawn last.
 class Physics2DRaycaster : public PhysicsRaycaster {
   RT_OBJECT(Physics2DRaycaster)
  public:

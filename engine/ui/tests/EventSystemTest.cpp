@@ -2,7 +2,9 @@
 
 #include "engine/core/Describe.h"
 #include "engine/physics/Collider.h"
+#include "engine/physics/Collider2D.h"
 #include "engine/render/Camera.h"
+#include "engine/render/SpriteRenderer.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/CanvasGroup.h"
 #include "engine/ui/Gui.h"
@@ -664,6 +666,56 @@ class OtherModule : public PointerInputModule {
   void Process() override { Diary::Write(*this, "process"); }
   bool wants = false;
 };
+
+// Whatever decides who is in front where all settings are equal, the eye and the finger must agree.
+TEST_F(EventSystemTest, WhatIsSeenInFrontIsTouched) {
+  auto eye = New<SceneObject>("eye")->AddComponent<Camera>();
+  eye->GetTransform()->SetPosition({0, 0, -10});
+  eye->GetSceneObject()->AddComponent<Physics2DRaycaster>();
+  auto texture = New<Texture2D>(1, 1);
+  texture->SetPixels({0, 0, 1, 1}, std::vector{Color32{255, 255, 255, 255}});
+  const auto square = New<Sprite>(texture, Rect{}, Vector2{0.5f, 0.5f}, 0.25f);
+  auto addCard = [&](const char* name, Color color) {
+    auto card = New<SceneObject>(name);
+    card->AddComponent<BoxCollider2D>()->size = {4, 4};
+    auto renderer = card->AddComponent<SpriteRenderer>();
+    renderer->sprite = square;
+    renderer->color = color;
+    return card;
+  };
+  // The second one has little on it, far from the middle.
+  auto addScreen = [&](const char* name, Color color, Rect area) {
+    auto screen = New<SceneObject>(name)->AddComponent<Canvas>();
+    screen->SetWorldCamera(eye);
+    screen->SetMode(CanvasMode::Camera);
+    screen->SetPlaneDistance(5);
+    screen->GetSceneObject()->AddComponent<GraphicRaycaster>();
+    AddImage(name, area, color, screen->GetTransform());
+    return screen->GetSceneObject();
+  };
+  auto look = [&](int x, int y) {
+    const Color32 pixel = PixelOf(DrawFrame(), x, y);
+    auto pointer = New<PointerEventData>(system);
+    pointer->position = {x + 0.5f, y + 0.5f};
+    std::vector<RaycastResult> hits;
+    system->RaycastAll(pointer, hits);
+    return fmt::format("{} seen, {} touched", pixel.r ? "red" : "green", hits.at(0).object->GetName());
+  };
+  auto comesAgain = [](const Ref<SceneObject>& object) {
+    object->SetActive(false);
+    object->SetActive(true);
+  };
+  auto card = addCard("red", {1, 0, 0, 1});
+  addCard("green", {0, 1, 0, 1});
+  EXPECT_EQ(look(128, 128), "green seen, green touched");
+  comesAgain(card);
+  EXPECT_EQ(look(128, 128), "red seen, red touched");
+  auto screen = addScreen("red", {1, 0, 0, 1}, {10, 10, 236, 236});
+  addScreen("green", {0, 1, 0, 1}, {190, 190, 40, 40});
+  EXPECT_EQ(look(210, 210), "green seen, green touched");
+  comesAgain(screen);
+  EXPECT_EQ(look(210, 210), "red seen, red touched");
+}
 
 TEST_F(EventSystemTest, ModulesTakeTurns) {
   auto other = system->GetSceneObject()->AddComponent<OtherModule>();

@@ -17,9 +17,8 @@ class MethodInfo : public rt::Object {
 };
 
 // Reaches the described members of any object by their names, hidden and static ones too; but only what scripts are
-// shown, where that is a choice (RT_LUA_ONLY). A member that does not exist
-// reads as none and takes nothing. The forms with a type give its default in place of none, and throw
-// InvalidCastException for a value of another type.
+// shown, where that is a choice (RT_LUA_ONLY). A member that does not exist reads as none and takes nothing. The forms
+// with a type give its default in place of none, and throw InvalidCastException for a value of another type.
 class AccessExtensions {
  public:
   using Reflection = App::Util::ReflectionExtensions;

@@ -31,7 +31,10 @@ void WaterController::OnEnabled() {
   if (!_isStopped) ContinuePourWater();
 }
 
-void WaterController::OnDestroyed() {
+// One that was never shown may have its particles as well.
+void WaterController::Rest(bool forGood) {
+  Behaviour::Rest(forGood);
+  if (!forGood) return;
   _pourIEnumerator = nullptr;  // It holds the controller.
   _pouring = nullptr;
   waterList.clear();

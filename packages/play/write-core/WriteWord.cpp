@@ -60,6 +60,7 @@ void WordMesh::InitMaterial(const Ref<rt::Material>& material) {
 }
 
 void WordMesh::Init(Color color, const Ref<rt::Material>& material) {
+  _savedTexture = nullptr;  // a copy may be made blank before it is shown
   InitMaterial(material);
   if (!_drawTexture) {
     const Ref<rt::RenderTexture> texture = CreateRenderTexture(rt::ToInt(_textureSize.x), rt::ToInt(_textureSize.y));

@@ -81,7 +81,6 @@ class NetworkTest : public testing::Test {
 constexpr const char* kEcho = R"(
 import asyncio, sys, websockets
 async def echo(socket, path):
-    open(sys.argv[1] + "/greeted", "w")
     await socket.send(path + " " + socket.request_headers.get("X-Game", ""))
     try:
         async for message in socket:
@@ -177,10 +176,10 @@ TEST_F(NetworkTest, SocketsEndWithTheGameThatOpenedThem) {
   const auto lua = rt::New<rt::LuaEnvironment>();
   lua->DoString(
       "socket = Kestrum.Modules.Network.WebSocket() socket:Open(...) "
-      "socket.OnError = function(text) end",
+      "socket.OnError = function(text) end socket.OnOpen = function() isOpen = true end",
       "game", nullptr, {"ws://127.0.0.1:" + std::to_string(port)});
   const rt::WeakRef socket = lua->GetGlobals()->Get<rt::Ref<Network::WebSocket>>("socket");
-  ASSERT_TRUE(Await([&] { return rt::File::Exists(folder.GetPath() + "/greeted"); }));
+  ASSERT_TRUE(Await([&] { return lua->GetGlobals()->Get<bool>("isOpen"); }));
   EXPECT_TRUE(lua->Dispose().empty()) << "no function is held any more";
   EXPECT_TRUE(Await([&] { return !socket.IsAlive(); }));
 }

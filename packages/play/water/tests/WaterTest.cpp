@@ -191,6 +191,10 @@ TEST_F(WaterTest, KeepsTenSpareParticlesAndLeavesNothing) {
   tap->setting.particle.trail.startSize = -1;
   tap->ResetGame();
   EXPECT_TRUE(tap->waterList[5] == spare && !spare->trailRenderer->GetEnabled());
+  const auto cupboard = rt::New<rt::SceneObject>("cupboard");
+  cupboard->SetActive(false);
+  rt::Copy(tap, cupboard->GetTransform())->ResetGame();
+  rt::Destroy(cupboard);
   tap->setting.particle.layerStr = "unknown";
   EXPECT_THROW(tap->ResetGame(), rt::ArgumentException);
   rt::Destroy(tap->GetTransform()->GetRoot()->GetSceneObject());

@@ -86,6 +86,13 @@ TEST_F(WriteWordTest, ACopyKeepsWhatWasWrittenWhileItsOriginalIsWrittenAnew) {
   EXPECT_EQ(Picture(TextureOf(0)).Count(kRed), 128 * 128);
   word->Strokes[1]->CompleteWrite({0, 0, 1, 1});
   EXPECT_EQ(Picture(TextureOf(1)).Count(kBlue), 128 * 128);
+  for (bool isBlank : {false, true}) {
+    word->GetSceneObject()->SetActive(false);
+    word = rt::Copy(word);
+    if (isBlank) word->Init(paper, {});
+    word->GetSceneObject()->SetActive(true);
+    EXPECT_EQ(Picture(TextureOf(1)).Count(isBlank ? kWhite : kBlue), 128 * 128) << "a copy of a hidden word";
+  }
 }
 
 TEST_F(WriteWordTest, TheMeshesOfOneStrokeFollowItsFirst) {
