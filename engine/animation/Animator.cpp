@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "engine/animation/internal/Angles.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/render/Renderer.h"
@@ -48,6 +49,7 @@ float FiniteOrZero(float value) { return std::isfinite(value) ? value : 0; }
 struct Animator::Channel {
   TrackTarget target;
   float rest;                           // what it was before any of them began
+  bool isAngle;
   std::optional<float> value, inLayer;  // while a pose is mixed
 };
 
@@ -263,7 +265,9 @@ std::shared_ptr<Animator::Channel> Animator::MakeChannel(const AnimationClip& cl
     for (const Playing& playing : layer.playing)
       for (const std::shared_ptr<Channel>& channel : playing.channels)
         if (channel->target == target) return channel;
-  return std::make_shared<Channel>(Channel{target, target.Get()});
+  const bool isAngle = IsAngle(track);
+  const float rest = isAngle ? GetNearestTurn(target.Get(), track.curve.Evaluate(0)) : target.Get();
+  return std::make_shared<Channel>(Channel{target, rest, isAngle});
 }
 
 void Animator::Advance(Layer& layer, float seconds) {
@@ -279,21 +283,24 @@ void Animator::Advance(Layer& layer, float seconds) {
 }
 
 void Animator::Mix(const Layer& layer, float weight) {
-  auto mix = [](float below, float above, float share) { return share >= 1 ? above : Lerp(below, above, share); };
+  auto mix = [](const Channel& channel, std::optional<float> below, float above, float share) {
+    if (below && channel.isAngle) below = GetNearestTurn(*below, above);
+    return share >= 1 ? above : Lerp(below.value_or(channel.rest), above, share);
+  };
   for (const Playing& playing : layer.playing) {
     const Ref<AnimationClip>& clip = playing.state.clip;
     if (!clip) continue;
     const float time = float(clip->CanLoop() ? std::fmod(playing.time, clip->length) : playing.time);
     for (size_t i = 0; i < std::min(playing.channels.size(), clip->tracks.size()); ++i) {
       Channel& channel = *playing.channels[i];
-      const float below = channel.inLayer.value_or(channel.value.value_or(channel.rest));
-      channel.inLayer = mix(below, clip->tracks[i].curve.Evaluate(time), playing.weight);
+      const std::optional<float> below = channel.inLayer ? channel.inLayer : channel.value;
+      channel.inLayer = mix(channel, below, clip->tracks[i].curve.Evaluate(time), playing.weight);
       _mixed.push_back(playing.channels[i]);
     }
   }
   for (const std::shared_ptr<Channel>& channel : _mixed)
     if (auto value = std::exchange(channel->inLayer, std::nullopt))
-      channel->value = mix(channel->value.value_or(channel->rest), *value, weight);
+      channel->value = mix(*channel, channel->value, *value, weight);
 }
 
 void Animator::Apply() {

@@ -63,8 +63,18 @@ void Write(std::span<const Member* const> members, void* self, float value) {
   };
   if (void* place = member.AddressIn(self)) return write(place);
   Box whole = member.Get(self);
+  // A rotation comes back normalized. Its numbers are set one after the other, and each goes on from what was written
+  // for the one before it.
+  static struct {
+    const void* self;
+    const Member* member;
+    Quaternion written, kept;
+  } last;
+  Quaternion* rotation = whole.TryGet<Quaternion>();
+  if (rotation && last.self == self && last.member == &member && last.kept == *rotation) *rotation = last.written;
   write(whole.GetData());
   member.Set(self, whole);
+  if (rotation) last = {self, &member, *rotation, *member.Get(self).TryGet<Quaternion>()};
 }
 
 }  // namespace

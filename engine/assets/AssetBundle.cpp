@@ -70,10 +70,10 @@ class AssetMaking : public Object, public AssetResolver {
 class AssetLoading : public AssetRequest {
   RT_LOCAL_OBJECT(AssetLoading, AssetRequest)
   AssetLoading(const Ref<AssetBundle>& bundle, const std::string& name, const Type& type)
-      : _bundle(bundle), _name(name), _type(type) {}
+      : _bundle(bundle), _name(name), _type(&type) {}
 
   void Start() {
-    std::optional<size_t> place = _bundle->FindPlace(_name, _type);
+    std::optional<size_t> place = _bundle->FindPlace(_name, *_type);
     if (!place || _bundle->_assets[*place]) return Finish();
     _preparing = RunOnWorker([preparer = _bundle->_preparer, place = *place] { preparer->PrepareAll(place); });
     Follow().Forget();
@@ -82,6 +82,11 @@ class AssetLoading : public AssetRequest {
   Ref<EngineObject> GetAsset() override {
     Finish();
     return _asset;
+  }
+  void Cancel() override {
+    if (IsDone()) return;
+    _type = nullptr;
+    Fail(std::make_exception_ptr(OperationCanceledException("Nobody wants it any more")));
   }
 
  private:
@@ -93,10 +98,10 @@ class AssetLoading : public AssetRequest {
   void Finish() {
     if (IsDone()) return;
     try {
-      std::optional<size_t> place = _bundle->FindPlace(_name, _type);
+      std::optional<size_t> place = _bundle->FindPlace(_name, *_type);
       if (!place)
-        throw FileNotFoundException(_bundle->GetPath() + " has no " + std::string(_type.GetName()) + " " + _name);
-      _asset = _bundle->Make(*place, _type);
+        throw FileNotFoundException(_bundle->GetPath() + " has no " + std::string(_type->GetName()) + " " + _name);
+      _asset = _bundle->Make(*place, *_type);
     } catch (...) {
       LogError(MessageOf(std::current_exception()));
       return Fail(std::current_exception());
@@ -106,7 +111,7 @@ class AssetLoading : public AssetRequest {
 
   Ref<AssetBundle> _bundle;
   std::string _name;
-  const Type& _type;
+  const Type* _type;  // of a game perhaps, which may end before
   Task<> _preparing;
   Ref<EngineObject> _asset;
 };
@@ -125,7 +130,8 @@ Ref<AssetBundle> AssetBundle::Open(std::shared_ptr<const BundleContent> content)
   AssetPreparer::Open(bundle->_preparer);
   auto isScene = [](const AssetEntry& entry) { return entry.type == kScene; };
   if (std::ranges::any_of(content->GetEntries(), isScene)) SceneManager::AddProvider(bundle);
-  // Materials ask for them by name. Those in the resources' folders "Shaders" and "Shader" are loaded by path when needed.
+  // Materials ask for them by name. Those in the resources' folders "Shaders" and "Shader" are loaded by path when
+  // needed.
   for (const AssetEntry& entry : content->GetEntries()) {
     const bool isFoundByPath = entry.name.starts_with("Shaders/") || entry.name.starts_with("Shader/");
     if (content->GetAppId() == Resources::kAppId && isFoundByPath) continue;

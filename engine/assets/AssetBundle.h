@@ -15,6 +15,8 @@ class AssetRequest : public LoadOperation {
   RT_OBJECT(AssetRequest)
   // Returns the asset, or none when loading failed. A request that is still under way is finished on the spot.
   virtual Ref<EngineObject> GetAsset() = 0;
+  // Ends a request that is still under way, which then forgets the class that it was asked for.
+  virtual void Cancel() = 0;
 };
 
 // Many assets in one file, or in a folder that stands for one. It is open from its loading until Unload(), whoever

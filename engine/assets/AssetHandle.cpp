@@ -6,6 +6,7 @@
 #include "engine/assets/Assets.h"
 #include "engine/assets/OpenBundle.h"
 #include "engine/core/Describe.h"
+#include "engine/tasks/Threads.h"
 
 namespace rt {
 
@@ -74,7 +75,8 @@ void AssetHandle::Succeed(const Ref<Object>& result) {
 void AssetHandle::Fail(std::exception_ptr error) {
   if (IsDone()) return;
   Ref<AssetHandle> self(this);
-  std::exchange(_bundles, {});
+  for (const Ref<OpenBundle>& bundle : std::exchange(_bundles, {}))
+    bundle->GetRequest()->RemoveCompleted({this, &AssetHandle::Continue});
   Assets::handles.erase(self);
   LoadOperation::Fail(std::move(error));
 }
@@ -82,7 +84,8 @@ void AssetHandle::Fail(std::exception_ptr error) {
 void AssetHandle::Release() {
   if (std::exchange(_isReleased, true)) return;
   Ref<AssetHandle> self(this);
-  if (!IsDone()) return;
+  // Who waits for it goes on in the next frame, however long the load would still take.
+  if (!IsDone()) return PostToMainThread([self] { self->Succeed(nullptr); });
   _result = nullptr;
   std::exchange(_bundles, {});
   Assets::handles.erase(self);

@@ -58,9 +58,9 @@ class CatalogLoad : public AssetHandle {
     Finish();
   }
   void Finish() {
+    const std::exception_ptr error = _catalog.GetError();
     if (IsDone()) return;
     _download = nullptr;
-    std::exception_ptr error = _catalog.GetError();
     if (!IsValid()) return Succeed(nullptr);
     if (error) {
       LogError("The catalog " + _path + " cannot be loaded: " + MessageOf(error));
@@ -79,13 +79,20 @@ class AssetLoad : public AssetHandle {
   AssetLoad(std::string name, const Type& type) : _name(std::move(name)), _type(type) {}
   using AssetHandle::Start;
   const Type* GetAssetType() const override { return &_type; }
+  void Release() override {
+    if (const Ref<AssetRequest> request = std::exchange(_request, nullptr)) {
+      request->RemoveCompleted({this, &AssetLoad::OnLoaded});
+      request->Cancel();
+    }
+    AssetHandle::Release();
+  }
 
  protected:
   void Begin() override {
     _request = GetBundle()->LoadAssetAsync(_name, _type);
     _request->AddCompleted({this, &AssetLoad::OnLoaded});
   }
-  void FinishNow() override { _request->WaitForCompletion(); }
+  void FinishNow() override { _request ? _request->WaitForCompletion() : Succeed(nullptr); }
 
  private:
   void OnLoaded(const Ref<AsyncOperation>&) {

@@ -21,6 +21,8 @@ Ref<OpenBundle> OpenBundle::Use(const Ref<AssetLocation>& location) {
   if (bundle && !bundle->_request->GetError()) return bundle;
   bundle = New<OpenBundle>(key, Assets::OpenBundleFile(location));
   open[key] = bundle;
+  // It stays until it is open, whoever gives up: others may be waiting for the same request by then.
+  bundle->_request->AddCompleted([bundle](const Ref<AsyncOperation>&) {});
   return bundle;
 }
 

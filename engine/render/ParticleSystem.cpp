@@ -119,6 +119,7 @@ void ParticleSystem::EmitDue(float seconds) {
 }
 
 void ParticleSystem::Emit(int count) {
+  if (!IsActiveAndEnabled()) return;
   _isMeshStale = true;
   const Transform& place = *GetTransform();
   float slope = std::tan(std::clamp(spread, 0.f, 89.f) * kDegToRad);

@@ -28,7 +28,10 @@ std::array<int64_t, 5> KeyOf(const Renderer& renderer, uint32_t rendererIndex, c
   // In steps of a tenth and more, so that equal materials can stay together.
   if (sorting & SortFrontToBack) key[2] = static_cast<int64_t>(std::log2(std::max(distance, 0.01f)) * 8);
   if (sorting & SortBackToFront) key[2] = -static_cast<int64_t>(distance * 1024);
-  if (sorting & SortByState) key[3] = renderer.KeepsOrder() ? rendererIndex : material.GetInstanceID();
+  // What keeps its order lies over the rest, as a text over the card that it stands on.
+  constexpr int64_t behindMaterials = int64_t{1} << 32;
+  if (sorting & SortByState)
+    key[3] = renderer.KeepsOrder() ? behindMaterials + rendererIndex : material.GetInstanceID();
   key[4] = static_cast<int64_t>(place);
   return key;
 }

@@ -72,6 +72,9 @@ void TweenSequence::Show(const Entry& entry, float time) {
   if (!entry.tween) return;
   entry.tween->_isAdvancing = _isAdvancing;
   entry.tween->GoTo(time >= entry.end ? entry.tween->GetTotal() : time - entry.start);
+  // Before its beginning, so that it passes the calls there when its turn comes again.
+  if (time < entry.start)
+    if (Ref<TweenSequence> inner = Cast<TweenSequence>(entry.tween)) inner->MoveTo(-1);
 }
 
 void TweenSequence::OnEnded() {

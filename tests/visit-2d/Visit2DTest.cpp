@@ -345,7 +345,7 @@ TEST_F(Visit2DTest, AScriptGoesToAModuleThatItsGameHasListed) {
 TEST_F(Visit2DTest, AScriptGoesToAnotherGameInTheHostsFolderAndComesBack) {
   gameDataPath = rt::Path::GetDirectoryName(GetPath("garden"));
   Enter("garden");
-  for (const char* way : {"LoadModuleAsync('%', '', {}, {})", "LoadModuleReLuaEnvAsync('%', '', true)"}) {
+  for (const char* way : {"LoadModuleAsync('%', '')", "LoadModuleReLuaEnvAsync('%', '', true)"}) {
     for (const auto& [game, scene] : {std::pair("barn", "Night"), {"garden", "Day"}}) {
       LuaManager::GetInstance()->SafeDoString("Kestrum.Modules.SubAppSys.SubAppInfo." + rt::Replace(way, "%", game),
                                               "test");
@@ -353,6 +353,7 @@ TEST_F(Visit2DTest, AScriptGoesToAnotherGameInTheHostsFolderAndComesBack) {
     }
   }
   Exit();
+  EXPECT_FALSE(log.Contains("still held")) << "functions of a game are kept beyond its end";
   EXPECT_EQ(log.Lines(rt::LogType::Error), Lines{});
 }
 

@@ -23,16 +23,17 @@
 #include "scripting/quilox/signal-system/SignalBus.h"
 #include "services/zqv/cheat/Cheat.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
+#include "tests/support/BusyWorkers.h"
 #include "tests/support/Games.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 
 namespace {
 
+using host::Remains;
 using Hotfix::Core::AppCore;
 using Kestrum::Nimbo::SubAppSys::SubApp;
 using Kestrum::Nimbo::SubAppSys::SubAppSystem;
-using host::Remains;
 using Lines = std::vector<std::string>;
 
 // A phone with games on it, and the host app's part in a visit.
@@ -68,12 +69,11 @@ class VisitTest : public testing::Test {
     std::vector<rt::Box> folders;
     for (const char* other : {"isle", "reef"})
       folders.push_back(Values{{"ident", std::string(other)}, {"pkgPath", GetPath(other)}});
-    rt::ScriptedHost::SendAction("LoadGame",
-                                 rt::ToJson(Values{{"ident", game},
-                                                   {"packType", std::string("2")},
-                                                   {"subpkgPath", GetPath(game)},
-                                                   {"params", params},
-                                                   {"pkgPaths", folders}}));
+    rt::ScriptedHost::SendAction("LoadGame", rt::ToJson(Values{{"ident", game},
+                                                               {"packType", std::string("2")},
+                                                               {"subpkgPath", GetPath(game)},
+                                                               {"params", params},
+                                                               {"pkgPaths", folders}}));
   }
   [[nodiscard]] bool RunUntilHeard(const std::string& start) {
     return loop.RunUntil([&] {
@@ -255,6 +255,27 @@ TEST_F(VisitTest, AWholeGameLeavesNothing) {
   }
   EXPECT_EQ(first->modules, 1u);
   EXPECT_EQ(first->mappedCode, 0);
+}
+
+// The phone is so slow that the child has left before the window's content has come.
+TEST_F(VisitTest, AWindowThatIsStillBeingLoadedHoldsNoGame) {
+  Install("meadow", "field.scene");
+  Enter("meadow");
+  {
+    const test::BusyWorkers busy;
+    EXPECT_TRUE(ZQV::Cast::TrySend("meadow", "tip"));
+    rt::ScriptedHost::SendAction("ExitGame");
+    loop.Pass(5);
+    EXPECT_EQ(rt::Module::All().size(), 1u);
+  }
+  EXPECT_TRUE(RunUntilHeard("50.900.9999 ExitGame.Over!"));
+  EXPECT_FALSE(log.Contains("Failed to unload assembly"));
+  loop.Pass(1);
+
+  Enter("meadow");
+  EXPECT_TRUE(ZQV::Cast::TrySend("meadow", "tip"));
+  EXPECT_TRUE(loop.RunUntil([] { return bool(rt::SceneObject::Find("/UI_Root/Container/PopupLayer/UI_Pop_Tip")); }));
+  Exit();
 }
 
 TEST_F(VisitTest, AScreenThatAGameHasClosedDoesNotCoverTheNext) {

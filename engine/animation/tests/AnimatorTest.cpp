@@ -110,6 +110,15 @@ TEST_F(AnimatorTest, MovesPropertiesOfTheObjectsBelow) {
   EXPECT_EQ(animator->GetCurrentState().normalizedTime, 1);
 }
 
+TEST_F(AnimatorTest, TheFourNumbersOfARotationBelongTogether) {
+  const Quaternion upright = Quaternion::Euler({0, 70, 90});
+  for (auto [name, value] : {std::pair{"x", upright.x}, {"y", upright.y}, {"z", upright.z}, {"w", upright.w}})
+    clip->tracks.push_back(
+        {"", "rt.Transform", std::string("localRotation.") + name, AnimationCurve::Constant(0, 1, value)});
+  loop.Step();
+  EXPECT_LT(Angle(animator->GetTransform()->GetLocalRotation(), upright), 0.1f);
+}
+
 TEST_F(AnimatorTest, ATrackWithoutATargetIsReportedOnce) {
   clip->tracks = {{"", "rt.Transform", "localPosition.q", {}}, {"nobody", "", "active", {}}, {"", "rt.None", "x", {}}};
   LogCapture log;
@@ -273,6 +282,24 @@ TEST_F(AnimatorTest, ACrossFadeIsEvenAndAnotherOneGoesOnFromWhereItStands) {
   EXPECT_EQ(XAfter(0.25), 100);
   EXPECT_FALSE(animator->IsInTransition(0));
   EXPECT_EQ(animator->GetCurrentState().normalizedTime, 1);
+}
+
+TEST_F(AnimatorTest, AnglesFadeAlongTheShorterWay) {
+  Ref<Transform> arm = animator->GetTransform();
+  arm->SetLocalEulerAngles({0, -10, 0});
+  auto raised = New<AnimationClip>(), wound = New<AnimationClip>();
+  raised->length = wound->length = 1;
+  raised->tracks = {{"", "rt.Transform", "localEulerAngles.y", AnimationCurve::Constant(0, 1, 30)}};
+  wound->tracks = {{"", "rt.Transform", "localEulerAngles.y", AnimationCurve::Constant(0, 1, 730)}};
+  animator->controller->states = {{"Rest", clip}, {"Raised", raised}, {"Wound", wound}};
+  loop.Step(0.1);
+  for (auto [state, angle] : {std::pair{"Raised", 10.f}, {"Wound", 20.f}}) {
+    animator->CrossFade(state, 0.5f);
+    loop.Step(0);
+    loop.Step(0.25);
+    EXPECT_NEAR(arm->GetLocalEulerAngles().y, angle, 0.01f) << state;
+    loop.Step(0.25);
+  }
 }
 
 TEST_F(AnimatorTest, UpperLayersCoverTheBaseByTheirWeight) {

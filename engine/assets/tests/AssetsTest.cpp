@@ -8,6 +8,7 @@
 #include "engine/files/AppFolders.h"
 #include "engine/files/ZipWriter.h"
 #include "engine/text/Json.h"
+#include "tests/support/BusyWorkers.h"
 #include "tests/support/HttpServer.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/Zip.h"
@@ -287,6 +288,30 @@ TEST_F(AssetsTest, TheAppFindsAndOpensItsBundles) {
   EXPECT_TRUE(IsError<BundleLoadException>(handle->GetError()));
 }
 
+TEST_F(AssetsTest, WhoGivesUpWaitsNoLonger) {
+  LoadCatalog();
+  auto loader = New<Loader>();
+  Assets::SetBundleLoader(loader);
+  Assets::SetIdTransform(
+      [folder = app.GetPath()](const Ref<AssetLocation>& location) { return folder + location->GetInternalId(); });
+  Ref<AssetHandle> wanted;
+  for (bool isBundleOpen : {false, true}) {
+    if (isBundleOpen) loop.Run(wanted->GetTask());
+    const test::BusyWorkers busy;
+    auto load = [&](const char* address) {
+      return Assets::LoadAsync(Assets::Find(address, "hall"), Object::StaticType());
+    };
+    auto unwanted = load("card.asset");
+    loop.Step();
+    unwanted->Release();
+    loop.Step();
+    EXPECT_TRUE(IsError<OperationCanceledException>(unwanted->GetError())) << isBundleOpen;
+    if (!isBundleOpen) wanted = load("lamp.template");
+  }
+  EXPECT_EQ(wanted->GetStatus(), AssetStatus::Succeeded);
+  EXPECT_EQ(loader->asked.size(), 2u) << "each bundle is opened once";
+}
+
 TEST_F(AssetsTest, BundlesLoadWithOthersAsDependencies) {
   LoadCatalog();
   auto common = Assets::Find("common.bundle", "hall"), hall = Assets::Find("hall.bundle", "hall");
@@ -371,7 +396,8 @@ TEST_F(AssetsTest, ResourcesAreFoundWithoutTheirEnding) {
 
 TEST_F(AssetsTest, ResourcesOfADamagedPackageAreMissing) {
   const std::string sound = test::Zip(
-      {{"assets/resources/card.asset", "asset_tests.Card Spoilt\n"}, {"assets/resources/rules.txt", "Be kind."}}, false);
+      {{"assets/resources/card.asset", "asset_tests.Card Spoilt\n"}, {"assets/resources/rules.txt", "Be kind."}},
+      false);
   std::string spoilt = sound;
   spoilt[spoilt.find("Spoilt")] = 's';
   auto install = [&](const std::string& name, const std::string& bytes) {

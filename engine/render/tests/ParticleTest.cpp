@@ -73,6 +73,15 @@ TEST_F(ParticleTest, OnePassEndsWithItsLastParticle) {
   EXPECT_FALSE(sparks->IsAlive());
 }
 
+TEST_F(ParticleTest, AHiddenOneKeepsNothingForLater) {
+  auto sparks = Add("sparks");
+  sparks->playOnStart = false;
+  sparks->GetSceneObject()->SetActive(false);
+  sparks->Emit(5);
+  sparks->GetSceneObject()->SetActive(true);
+  EXPECT_EQ(sparks->GetParticleCount(), 0);
+}
+
 TEST_F(ParticleTest, OddSettingsDoNoHarm) {
   auto particles = Add("odd");
   particles->Play();

@@ -327,6 +327,16 @@ TEST_F(RenderTest, CamerasDrawInDepthOrderIntoTheirParts) {
   EXPECT_EQ(PixelOf(small, 0, 0), (Color32{0, 0, 0, 255}));
 }
 
+TEST_F(RenderTest, TwoHalvesCoverAScreenOfOddWidth) {
+  Screen::Get().width = 101;
+  camera->SetRect({0, 0, 0.5f, 1});
+  auto right = Add<Camera>("right", {});
+  right->CopyFrom(*camera);
+  right->SetRect({0.5f, 0, 0.5f, 1});
+  Image image = DrawFrame();
+  for (int x : {49, 50, 51, 100}) EXPECT_EQ(PixelOf(image, x, 9), (Color32{0, 0, 255, 255})) << x;
+}
+
 TEST_F(RenderTest, BakedLightTakesTheAmbientLightsPlaceAndFogHidesWhatIsFar) {
   const Ref<SceneLighting> lighting = SceneLighting::OfActiveScene();
   auto map = New<Texture2D>(2, 1);

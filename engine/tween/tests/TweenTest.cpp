@@ -257,6 +257,16 @@ TEST_F(TweenTest, ASequencePlaysItsPartsInOrderInEveryLoop) {
   EXPECT_EQ(killed, 2);
 }
 
+TEST_F(TweenTest, ASequenceInALoopBeginsWithItsFirstCallEachTime) {
+  std::string calls;
+  auto say = [&](char what) { return [&calls, what] { calls += what; }; };
+  Ref<TweenSequence> inner = Tweens::Sequence();
+  inner->Append(Tweens::Sequence()->AppendCallback(say('a')))->AppendCallback(say('b'))->Append(Move(1, 0.5f));
+  Tweens::Sequence()->Append(inner)->AppendInterval(0.25f)->AppendCallback(say('.'))->SetLoops(3);
+  loop.Pass(3);
+  EXPECT_EQ(calls, "ab.ab.ab.");
+}
+
 TEST_F(TweenTest, ASequenceRunsBackAndEndsFromItsOwnCall) {
   Ref<Tween> swing = Tweens::Sequence()->Append(Move(10, 1))->Append(Move(30, 1))->SetLoops(2, LoopType::BackAndForth);
   for (auto [time, expected] : {std::pair{1.5, 20.f}, {2.25, 25}, {3.5, 5}, {0.25, 2.5f}, {4, 0}}) {

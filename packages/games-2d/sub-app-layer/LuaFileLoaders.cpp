@@ -12,7 +12,6 @@
 #include "games-2d/framework/Global.h"
 #include "games-2d/lua/LuaManager.h"
 #include "services-2d/app-data/AppConfig.h"
-#include "services-2d/app-data/BuildInModulesCtrl.h"
 #include "services-2d/app-data/SubAppManageUtil.h"
 #include "services-2d/log/LogManager.h"
 #include "services-2d/sub-app-launch/SubAppSystem.h"
@@ -106,9 +105,9 @@ SubAppFileLoader::SubAppFileLoader(std::string prefix, std::string suffix)
 
 ModuleFolderLoader::Script SubAppFileLoader::OnLoad(std::string& path) {
   if (!::Kestrum::SubAppSys::SubAppSystem::GetManager()) return std::nullopt;
+  const std::string folder = rt::Path::Combine(Files::PersistantDataPath, Files::SUB_APP_FOLDER_NAME);
   for (const std::string& module : modules) {
-    if (module.empty()) continue;
-    const std::string file = GetCandidate(path, App::BuildInModulesCtrl::GetInstallRoot(module));
+    const std::string file = GetCandidate(path, rt::Path::Combine(folder, module));
     if (Files::FileExists(file, false)) return WithoutMark(Files::ReadAllBytes(file, false));
   }
   return std::nullopt;

@@ -46,8 +46,8 @@ class LuaHotFixFileLoader : public ModuleFolderLoader {
   rt::OrderedMap<std::string, std::string> _hashes;  // by path
 };
 
-// The plain scripts in the folders into which sub-apps are installed, for developers: of "Framework", "Common" and the
-// module that ran when the loader was made.
+// The plain scripts that developers put into the folders below "E2dApp", wherever the host keeps the games themselves:
+// of "Framework", "Common" and the module that ran when the loader was made.
 class SubAppFileLoader : public ModuleFolderLoader {
   RT_OBJECT(SubAppFileLoader)
   explicit SubAppFileLoader(std::string prefix = "", std::string suffix = ".lua.txt");

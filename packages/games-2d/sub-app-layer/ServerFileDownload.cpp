@@ -17,6 +17,7 @@
 #include "services-2d/host-bridge/NativeUtility.h"
 #include "services-2d/log/LogManager.h"
 #include "services-2d/request/Request.h"
+#include "services-2d/util/ScriptCallback.h"
 #include "services-2d/util/StringExtensions.h"
 
 namespace Kestrum::Modules::SubAppSys {
@@ -50,6 +51,10 @@ void DownloadItem::Finish(bool isGood, std::optional<std::string> error) {
 
 std::string ServerFileDownload::GetSavePath() {
   return rt::Path::Combine(rt::AppFolders::GetTemporaryCache(), "ServerFiles_e2d");
+}
+
+void ServerFileDownload::RegisterCallback(Callback callback) {
+  App::Util::SetScriptCallback(this, LuaCallBack, std::move(callback));
 }
 
 void ServerFileDownload::DownloadWebResource(const std::string& url, const std::string& fileName) {
@@ -126,7 +131,7 @@ bool ServerFileDownload::IsMatch(const std::string& expression, const std::strin
 std::string ServerFileDownload::GetStringMD5(const std::string& text) const { return StringExtensions::ToMD5(text); }
 
 void ServerFileDownload::Dispose() {
-  LuaCallBack = nullptr;
+  LogoutCallback();
   DownloadItems.clear();
 }
 

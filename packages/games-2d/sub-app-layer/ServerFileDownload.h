@@ -39,8 +39,8 @@ class ServerFileDownload : public Framework::Base::Singleton::Singleton<ServerFi
   using Callback = rt::Action<const std::string&, Item>;
 
   static std::string GetSavePath();
-  void RegisterCallback(Callback callback) { LuaCallBack = std::move(callback); }
-  void LogoutCallback() { LuaCallBack = nullptr; }
+  void RegisterCallback(Callback callback);
+  void LogoutCallback() { RegisterCallback(nullptr); }
 
   // Calls back when the file is there or has failed. While the address is being downloaded already, it calls back at
   // once with that download.

@@ -153,7 +153,6 @@ std::string CatalogIn(const std::string& folder) { return rt::Path::Combine(fold
 rt::Task<> LoadCatalogOf(std::string id, std::string root) {
   const rt::CancelToken gameExit = Zaziv::DidavUrezi::GetGameExitToken();
   co_await CatalogKit::LoadCatalogAsync(CatalogIn(root), id);
-  if (gameExit.IsCancelled()) CatalogKit::RemoveCatalog(id);
   gameExit.ThrowIfCancelled();
   const auto scripts = LuaScriptPathManager::GetInstance();
   scripts->RemoveLuaPath(id);
@@ -271,10 +270,11 @@ rt::Task<> SubAppInfo::CloseModuleAsync(bool isClearModules) {
 
 // ---- Switches
 
-void SubAppInfo::LoadModuleAsync(const std::string& nextModuleKey, const std::string& entryScene, Texts modules,
-                                 Texts unModules) {
-  Logger()->Debug("LoadModuleAsync modules: " + std::to_string(modules.size()));
-  switching = RunSwitch(SwitchAfter(switching, nextModuleKey, entryScene, std::move(modules), std::move(unModules)));
+void SubAppInfo::LoadModuleAsync(const std::string& nextModuleKey, const std::string& entryScene,
+                                 std::optional<Texts> modules, std::optional<Texts> unModules) {
+  const Texts wanted = modules.value_or(Texts()), unwanted = unModules.value_or(Texts());
+  Logger()->Debug("LoadModuleAsync modules: " + std::to_string(wanted.size()));
+  switching = RunSwitch(SwitchAfter(switching, nextModuleKey, entryScene, wanted, unwanted));
 }
 
 rt::Task<> SubAppInfo::LoadModuleWithDisReLuaEnv(Texts modules, Texts unModules) {

@@ -71,9 +71,10 @@ class SubAppInfo : public Framework::App::RunningModule {
   static rt::Task<> CloseModuleAsync(bool isClearModules);
 
   // Switches without a transition, in the same Lua environment. Of the lists of ids, the first names modules whose
-  // catalogs are loaded, the second those whose catalogs go; empty ones stand for what the modules' entries say.
-  static void LoadModuleAsync(const std::string& nextModuleKey, const std::string& entryScene, Texts modules,
-                              Texts unModules);
+  // catalogs are loaded, the second those whose catalogs go; missing and empty ones stand for what the modules' entries
+  // say.
+  static void LoadModuleAsync(const std::string& nextModuleKey, const std::string& entryScene,
+                              std::optional<Texts> modules = {}, std::optional<Texts> unModules = {});
   static rt::Task<> LoadModuleWithDisReLuaEnv(Texts modules, Texts unModules);
   // These two switch through the scene "_ModuleSwitch", where a transition does the work. It can show a capture of the
   // screen meanwhile.

@@ -201,6 +201,10 @@ void FrameBlurEffect::OnEnabled() {
   const rt::Screen& screen = rt::Screen::Get();
   const Target picture = sourceRT = rt::New<rt::RenderTexture>(screen.width, screen.height);
   const Target result = destRT = MakeResult(screen.width, screen.height);
+  // The cameras may have the quad in view, where it would hide what is behind it.
+  const rt::Ref<rt::Renderer> quad = GetComponent<rt::Renderer>();
+  const bool isShown = quad && quad->GetEnabled();
+  if (isShown) quad->SetEnabled(false);
   for (const auto& camera : std::vector(BlurCameras)) {
     if (!camera) continue;
     const Target own = camera->GetTargetTexture();
@@ -208,6 +212,7 @@ void FrameBlurEffect::OnEnabled() {
     rt::RenderLoop::Render(camera);
     camera->SetTargetTexture(own);
   }
+  if (isShown) quad->SetEnabled(true);
   BlurInto(picture, picture->GetFormat(), result, isMask && MaskTex);
   FrameBlurMaterial->SetMainTexture(result);
   CreatBackground();

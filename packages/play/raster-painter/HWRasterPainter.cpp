@@ -195,6 +195,12 @@ void HWRasterPainter::OnFrame() {
   if (steps && steps.MoveNext()) m_Initializer = steps;
 }
 
+// One that was never shown may have begun as well.
+void HWRasterPainter::Rest(bool forGood) {
+  Behaviour::Rest(forGood);
+  if (forGood) Dispose();
+}
+
 rt::Routine HWRasterPainter::InitializeAsync(int level, rt::Action<> callback) {
   UploadMesh();
   const int generation = _generation;

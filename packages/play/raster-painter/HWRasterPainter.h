@@ -88,7 +88,7 @@ class HWRasterPainter : public rt::Behaviour {
 
  protected:
   void OnFrame() override;
-  void OnDestroyed() override { Dispose(); }
+  void Rest(bool forGood) override;
 
  private:
   using Buffer = rt::Ref<rt::GraphicsBuffer>;

@@ -28,7 +28,7 @@ class WaterController : public rt::Behaviour {
  protected:
   void OnStarted() override;
   void OnEnabled() override;
-  void OnDestroyed() override;
+  void Rest(bool forGood) override;
 
  private:
   void CreateParticles();

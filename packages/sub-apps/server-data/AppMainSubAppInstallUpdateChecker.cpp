@@ -76,17 +76,19 @@ void AppMainSubAppInstallUpdateChecker::IsInstalled(std::span<const std::string>
   auto data = _data.Lock();
   if (!data || !data->GetExists() || accuracy == CheckAccuracy::Low) return;
   auto structure = data->GetStructInfo();
-  auto hasFiles = [&](const std::string& subDirectory) {
-    return HoldsFiles(PathHelper::Combine({data->GetWritableFolder(), subDirectory}));
+  auto hasFiles = [&](const std::string& key, const std::string& subDirectory) {
+    return data->IsCurrentInPackage(key) || HoldsFiles(PathHelper::Combine({data->GetWritableFolder(), subDirectory}));
   };
   for (size_t i = 0; i < segments.size(); ++i) {
     const std::string& name = segments[i];
     if (!answers[i] || structure->IsEmbeddedResource(name)) continue;
-    bool isComplete = hasFiles(SubAppManUtil::GetSegmentSubDirectory(name));
+    bool isComplete =
+        hasFiles(SubAppManUtil::BuildSegmentIdentifier(name), SubAppManUtil::GetSegmentSubDirectory(name));
     if (SubAppManUtil::CheckSegmentSupportsLang(structure, name)) {
       std::string languageFolder = SubAppManUtil::GetSegmentSubDirectory(name, std::nullopt);
       SubAppMan::GetLogger()->Info("lang path: " + PathHelper::Combine({data->GetWritableFolder(), languageFolder}));
-      isComplete = isComplete && hasFiles(languageFolder);
+      const std::string key = SubAppManUtil::BuildSegmentIdentifier(name, ZQV::Sys::GetInfo()->GetLanguage());
+      isComplete = isComplete && hasFiles(key, languageFolder);
     }
     if (isComplete) continue;
     data->DeleteSegment(name);
@@ -140,7 +142,8 @@ void AppMainSubAppInstallUpdateChecker::NeedsUpdate(std::span<const std::string>
     auto recorded = hashes.find(key);
     std::string hash = recorded == hashes.end() ? std::string() : recorded->second;
     bool isKnown = !hash.empty() && hash != HASH_CODE_UNKNOWN;
-    if (isKnown || !structure->IsEmbeddedResource(key)) answers[i] = !structure->CheckEmbeddedHashMatches(key, hash);
+    bool isInPackage = data->IsCurrentInPackage(key) || structure->IsEmbeddedResource(key);
+    if (isKnown || !isInPackage) answers[i] = !structure->CheckEmbeddedHashMatches(key, hash);
   }
 }
 

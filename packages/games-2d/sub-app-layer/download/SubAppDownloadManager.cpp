@@ -24,6 +24,7 @@
 #include "services-2d/sub-app-launch/SubAppSystem.h"
 #include "services-2d/sub-app-store/data/BundleSubAppData.h"
 #include "services-2d/sub-app-store/downloaders/BundleSubAppDownloaderNative.h"
+#include "services-2d/util/ScriptCallback.h"
 
 using Kestrum::Modules::SubAppSys::SubAppDownloadManager;
 
@@ -140,6 +141,10 @@ bool SubAppDownloadManager::Init() {
   CustomEventListener::RemoveEventListener(kExit, onExit, true);
   CustomEventListener::AddEventListener(kExit, onExit, true);
   return true;
+}
+
+void SubAppDownloadManager::RegisterCallback(Callback callback) {
+  App::Util::SetScriptCallback(this, luaCallBack, std::move(callback));
 }
 
 void SubAppDownloadManager::MoveOldModuleToNewPath() {
@@ -449,7 +454,7 @@ void SubAppDownloadManager::ClearState() {
 
 void SubAppDownloadManager::Dispose() {
   ClearState();
-  luaCallBack = nullptr;
+  LogoutCallback();
   SubAppDownloadTips->StopTipAllSound();
   SubAppDownloadTips->Dispose();
   IsSilentMode = false;

@@ -84,8 +84,8 @@ class SubAppDownloadManager : public Framework::Base::Singleton::Singleton<SubAp
   // Takes over the modules that older versions of the app have installed, and listens for the game's exit. It runs with
   // the first use; scripts call it too.
   bool Init() override;
-  void RegisterCallback(Callback callback) { luaCallBack = std::move(callback); }
-  void LogoutCallback() { luaCallBack = nullptr; }
+  void RegisterCallback(Callback callback);
+  void LogoutCallback() { RegisterCallback(nullptr); }
   // Ends with the game: puts back everything.
   void Dispose() override;
   void ExitGame(const EventData&) { StopDownload(""); }

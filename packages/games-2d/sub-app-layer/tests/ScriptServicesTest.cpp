@@ -111,6 +111,15 @@ TEST_F(ScriptServicesTest, TheParentalGateAnswersTheLastWhoAsked) {
   EXPECT_EQ(Run("return answers"), "1");
 }
 
+TEST_F(ScriptServicesTest, NoCallbackOutlivesItsScript) {
+  Run(R"(
+    for _, downloads in ipairs({sys.ServerFileDownload.Instance, sys.SubAppDownloadManager.Instance}) do
+      for i = 1, 2 do downloads:RegisterCallback(function() end) end
+    end)");
+  EXPECT_TRUE(lua->Dispose().empty()) << "functions are still held";
+  EXPECT_FALSE(ServerFileDownload::GetInstance()->LuaCallBack);
+}
+
 TEST_F(ScriptServicesTest, FilesAreDownloadedOnceAndStayInTheirFolder) {
   Addressable::AysncLoaderManger::GetInstance()->Initialize().MoveNext();
   rt::LocalServer server;
@@ -208,7 +217,7 @@ TEST_F(ScriptServicesTest, OnlySignedPatchesGoBeforeTheGamesScripts) {
   EXPECT_EQ(load("GameBase.Start"), "none") << "the list was changed";
 }
 
-TEST_F(ScriptServicesTest, DevelopersScriptsComeFromTheInstalledFolders) {
+TEST_F(ScriptServicesTest, DevelopersScriptsComeFromTheAppsOwnFolders) {
   StartPackage();
   RunningModule::CurrentModuleKey = "M";
   app.Write("data/E2dApp/M/Game/A.lua", "module");
@@ -216,7 +225,8 @@ TEST_F(ScriptServicesTest, DevelopersScriptsComeFromTheInstalledFolders) {
             "\xEF\xBB\xBF"
             "framework");
   app.Write("data/E2dApp/M/Game/Empty.lua", "\xEF\xBB\xBF");
-  App::Info::IsDebug = true;
+  App::Info::IsDebug = App::Info::IsGameDataPath = true;
+  App::Info::GameDataPath = app / "games";
   const auto environment = LuaManager::CreatLuaEnv();
   auto require = [&](const char* name) {
     const auto loader = rt::New<SubAppFileLoader>("Assets/", ".lua");

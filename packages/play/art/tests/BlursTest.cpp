@@ -182,5 +182,22 @@ TEST_F(Blurs, BackdropFillsTheTargetCamerasViewWithWhatWasSeenOnce) {
   EXPECT_TRUE(camera->GetEnabled());
 }
 
+TEST_F(Blurs, BackdropDoesNotStandInItsOwnPicture) {
+  camera->SetBackgroundColor({0, 0, 1, 1});
+  const auto viewer = test::MakeCamera(1);  // It looks the same way.
+  const auto material = rt::New<rt::Material>(rt::Shader::Find("Unlit/Texture"));
+  const auto blur = AddDisabled<FrameBlurEffect>(test::Show(rt::MakeQuad(), material, {0.6f, 0.6f, 0}));
+  blur->BlurShader = rt::Shader::Find(FrameBlurEffect::ShaderName);
+  blur->BlurCameras = {camera};
+  blur->FrameBlurMaterial = material;
+  blur->TargetCam = viewer;
+  for (int time : {1, 2}) {
+    blur->SetEnabled(true);
+    const test::Picture picture = test::Look(viewer);
+    EXPECT_TRUE(picture.At(0.9f, 0.9f) == 'b' && picture.At(0.5f, 0.5f) == 'w') << "time " << time;
+    blur->SetEnabled(false);
+  }
+}
+
 }  // namespace
 }  // namespace KestrumPostProcessing

@@ -202,6 +202,15 @@ TEST_F(RasterPainting, DisposeEndsAnInitialisationAndFreesEverything) {
   EXPECT_THROW(painter->Initialize(2, nullptr), rt::InvalidOperationException);
   for (int frame = 0; frame < 4; ++frame) loop.Step();
   EXPECT_EQ(painter->GetState(), States::COMMON) << "a refused initialisation leaves the running one alone";
+
+  // One that is never shown has no frames to end in.
+  const auto cupboard = rt::New<rt::SceneObject>("cupboard");
+  cupboard->SetActive(false);
+  painter->m_Channel = 0;
+  const auto held = std::make_shared<int>();
+  rt::Copy(painter, cupboard->GetTransform())->Initialize(2, [held] {});
+  cupboard->DestroyImmediate();
+  EXPECT_EQ(held.use_count(), 1);
 }
 
 TEST_F(RasterPainting, WhatWasPaintedOutlastsItsPainterOnACopy) {

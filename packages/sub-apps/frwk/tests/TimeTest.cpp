@@ -56,6 +56,9 @@ TEST_F(TimeTree, IntervalsThatAreGivenUpInALongFrameAreOver) {
     Run(0);
     Run(5);
     EXPECT_EQ(count, 2) << &act - acts;
+    handler->Start();
+    Run(0.5f);
+    EXPECT_EQ(count, 2) << &act - acts << ", and owes nothing";
     root->RemoveAll(owner);
   }
 }

@@ -55,7 +55,10 @@ void IntervalHandler::Handle(float t) {
   while (_timeLeft <= 0 && calls++ < MAX_CALLS_PER_FRAME) {
     _timeLeft += _interval;
     Call();
-    if (!MayGoOn()) return;
+    if (MayGoOn()) continue;
+    // The frame goes on after the pause, and that does not count.
+    _timeLeft = _interval;
+    return;
   }
 }
 

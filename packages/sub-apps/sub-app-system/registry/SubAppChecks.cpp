@@ -82,11 +82,8 @@ void SubAppManagementData::JudgeInstalled(Names segments, Answers answers, Check
 bool SubAppManagementData::SegmentHashExists(const std::string& segment, const std::string& language) {
   auto has = [&](const std::string& part) {
     const std::string key = SubAppManUtil::BuildSegmentIdentifier(segment, part);
-    return GetIntegrityFileHashes().contains(key) && !IsUnfinished(key);
+    return IsCurrentInPackage(key) || (GetIntegrityFileHashes().contains(key) && !IsUnfinished(key));
   };
-  if (_structInfo && _structInfo->IsEmbeddedResource(segment) &&
-      !IsUnfinished(SubAppManUtil::BuildSegmentIdentifier(segment)))
-    return true;
   auto refuse = [&](const std::string& reason) {
     RegistryLog::Info("SegmentHashExists(" + _appId + ", " + segment + ") " + reason);
     return false;

@@ -91,6 +91,8 @@ bool SubAppManagementData::IsUnfinished(const std::string& key) const {
 
 bool SubAppManagementData::IsCurrentInPackage(const std::string& key) const {
   if (!_embededStructInfo) return false;
+  const std::string hash = _integrityFileHashes->contains(key) ? _integrityFileHashes->at(key) : "";
+  if (!_embededStructInfo->CheckIsEmbeddedResourceWithEmptyHash(key, hash)) return false;
   std::string x2 = _structInfo->GetFileHash(key, true), x4 = _structInfo->GetFileHash(key, false);
   return (x2.empty() && x4.empty()) || _embededStructInfo->IsPresetHash(key, x2) ||
          _embededStructInfo->IsPresetHash(key, x4);

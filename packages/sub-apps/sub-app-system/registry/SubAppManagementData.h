@@ -37,7 +37,8 @@ class SubAppManagementData : public rt::Object {
   FileHashes& GetIntegrityFileHashes();
   // Whether the record says that this part was left half replaced. For the base content that means the whole sub-app.
   bool IsUnfinished(const std::string& key = "default") const;
-  // Whether the package has the part as the installed structure names it. After an update it may have an older one.
+  // Whether the part is used out of the package: it is there as the installed structure names it, and none has been
+  // downloaded in its place. After an update the package may have an older one.
   bool IsCurrentInPackage(const std::string& key) const;
   // These return the sub-app's structure and version info, or null for a sub-app that does not exist.
   const rt::Ref<SubAppStructInfo>& GetStructInfo() const { return _structInfo; }

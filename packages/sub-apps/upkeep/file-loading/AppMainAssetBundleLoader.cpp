@@ -72,7 +72,7 @@ rt::Ref<AppMainAssetBundleLoader> AppMainAssetBundleLoader::GetLoader(const std:
 }
 
 void AppMainAssetBundleLoader::Start() {
-  FileLoading::GetLogMaker()->Info("即将加载：" + _srcPath);
+  FileLoading::LogInfo("即将加载：" + _srcPath);
   // A folder that stands for a bundle has no stream.
   if (rt::ContentFolder::Exists(_srcPath)) return LoadBundle(rt::AssetBundle::LoadAsync(_srcPath));
   if (!::ZQV::FiDi::FileExists(_srcPath)) return FailWith(rt::BundleFailure::FileNotFound, "文件不存在: " + _srcPath);
@@ -91,7 +91,7 @@ void AppMainAssetBundleLoader::Start() {
 void AppMainAssetBundleLoader::OnFileStreamLoaded(const rt::Ref<IFileStreamLoader>& loader) {
   if (loader->GetException()) return FailWith(loader->GetException());
   if (!loader->GetLoadedStream()) return FailWith(rt::BundleFailure::NullReference, "无法读取文件流:" + _finalPath);
-  FileLoading::GetLogMaker()->Info("正在创建AssetBundleRequest for: " + _finalPath);
+  FileLoading::LogInfo("正在创建AssetBundleRequest for: " + _finalPath);
   try {
     LoadBundle(rt::AssetBundle::LoadAsync(loader->GetLoadedStream()));
   } catch (...) {
@@ -107,7 +107,7 @@ void AppMainAssetBundleLoader::LoadBundle(const rt::Ref<rt::BundleRequest>& requ
 void AppMainAssetBundleLoader::OnBundleLoaded(const rt::Ref<rt::AsyncOperation>&) {
   _bundle = std::exchange(_bundleReq, nullptr)->GetAssetBundle();
   if (!_bundle) return FailWith(rt::BundleFailure::NullReference, "无法加载AssetBundle:" + _finalPath);
-  FileLoading::GetLogMaker()->Info("bundle包加载完成:" + _finalPath);
+  FileLoading::LogInfo("bundle包加载完成:" + _finalPath);
   Unregister();
   Complete();
 }

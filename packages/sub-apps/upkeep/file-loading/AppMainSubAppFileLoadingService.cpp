@@ -27,6 +27,10 @@ const rt::Ref<::ZQV::ILogger>& AppMainSubAppFileLoadingService::GetLogMaker() {
   if (!_logMaker) _logMaker = ::ZQV::Log::GetLogger("FileLoadingService", ::ZQV::LogLevel::Error);
   return _logMaker;
 }
+void AppMainSubAppFileLoadingService::LogInfo(const std::string& text) {
+  if (!rt::Assets::GetBundleLoader()) return;
+  if (const rt::Ref<::ZQV::ILogger>& logger = GetLogMaker()) logger->Info(text);
+}
 
 void AppMainSubAppFileLoadingService::ClearEverything() {
   rt::Assets::SetBundleLoader(nullptr);
@@ -85,7 +89,7 @@ rt::Task<rt::Ref<rt::Stream>> AppMainSubAppFileLoadingService::OpenReadAsync(Dat
 AppMainSubAppFileLoadingService::Loader AppMainSubAppFileLoadingService::DoMakeSure(const Data& data,
                                                                                     const std::string& path) {
   std::optional<std::string> existing = FindFile(data, path);
-  GetLogMaker()->Info(data->GetAppId() + " rel:" + path + ", existing: " + existing.value_or(""));
+  LogInfo(data->GetAppId() + " rel:" + path + ", existing: " + existing.value_or(""));
   if (!existing || !IsJarFile(*existing)) return nullptr;
   return AppMainFileStreamLoader::Run(rt::New<TryCopyFileStep>(*existing, FindCopy(*data, path)));
 }

@@ -16,6 +16,8 @@ class AppMainSubAppFileLoadingService : public rt::Object,
   RT_OBJECT(AppMainSubAppFileLoadingService)
   AppMainSubAppFileLoadingService();
   static const rt::Ref<::ZQV::ILogger>& GetLogMaker();
+  // Does nothing once the service has ended: what is on its way then still has to come to its end.
+  static void LogInfo(const std::string& text);
   // The engine opens the bundles again.
   static void ClearEverything();
 

@@ -73,7 +73,7 @@ void CopyFileStep::Start() {
       OnFileCopied();
       return Finish();
     }
-    FileLoading::GetLogMaker()->Info("正在将文件从\n" + _existingFilePath + "\n拷贝到:\n" + _persistantFilePath);
+    FileLoading::LogInfo("正在将文件从\n" + _existingFilePath + "\n拷贝到:\n" + _persistantFilePath);
     FiDi::CreateParentDirectory(_persistantFilePath);
   } catch (...) {
     return Finish(std::current_exception());
@@ -106,7 +106,7 @@ rt::Ref<IFileStreamLoadingStep> TryCopyAndReadStep::NextStep() const {
 
 void LoadIntoMemoryStep::Start() {
   if (FileLoading::IsJarFile(_filePath)) {
-    FileLoading::GetLogMaker()->Info("正在将压缩流文件转成内存流: " + _filePath);
+    FileLoading::LogInfo("正在将压缩流文件转成内存流: " + _filePath);
     return Send(rt::WebRequest::Get(PathHelper::ToWebRequestUrl(_filePath)));
   }
   try {

@@ -51,18 +51,21 @@ struct Scenario {
   Ask ask;
   Trouble trouble;
   Outcome outcome;
-  bool keepsBase = false;  // the new version has the base content of the old one
+  bool keepsBase = false;  // the new version has the base content and the segment of the old one
 };
 void PrintTo(const Scenario& scenario, std::ostream* out) { *out << scenario.name; }
 
-const std::string kOld = "1.0.0", kNew = "2.0.0", kSegment = "default[s$intro]";
+const std::string kOld = "1.0.0", kNew = "2.0.0", kSegment = "default[s$intro]", kWords = "en[s$intro]";
+
+const std::vector<std::string> kParts = {"code", "default", "en", "zh", kSegment, kWords};
 
 class InstallScenario : public test::ContentServer, public testing::WithParamInterface<Scenario> {
  protected:
   ~InstallScenario() override { MainSubAppCtrl::ClearEverything(); }
 
   Files PartFiles(const std::string& part, std::string version) const {
-    if (part == "default" && row.keepsBase) version = kOld;
+    if (row.keepsBase && (part == "default" || part == kSegment)) version = kOld;
+    if (part == kWords) return {{"res/segments/en_intro/words", "the same in all versions"}};
     std::vector<std::string> names = {"res/" + part + "_catalog.json", "res/" + part + ".bundle"};
     if (part == "code") names = FilesOf(part);
     if (part == "default") names = {"catalog.json", "a.bundle", "b.bundle"};
@@ -75,11 +78,14 @@ class InstallScenario : public test::ContentServer, public testing::WithParamInt
     return result;
   }
   static std::string Pack(const Files& content) { return test::Zip(content, false); }
-  std::string Structure(const std::string& version) const {
+  std::string Structure(const std::string& version, const std::vector<std::string>& packagedSegments = {}) const {
     auto info = New<SubAppStructInfo>();
     info->resourceType = "normal";
     info->languages = {"en", "zh"};
-    for (std::string part : {"code", "default", "en", "zh", kSegment.c_str()})
+    info->langSegmentKeys = {"intro"};
+    info->langSegmentValues = {1 << 3};
+    info->embededSegments = packagedSegments;
+    for (const std::string& part : kParts)
       for (std::string fidelity : {"x2_", "x4_"}) {
         info->presetFileHashKeys.push_back(part == "code" ? part : fidelity + part);
         info->presetFileHashValues.push_back(Md5(Pack(PartFiles(part, version))));
@@ -95,7 +101,8 @@ class InstallScenario : public test::ContentServer, public testing::WithParamInt
     Files content = PartFiles(kSegment, version);
     if (Is(Trouble::SegmentReplacesCode)) content.push_back({"./hotfix.dll.bytes", "evil"});
     BundleSegmentFilesResponseDataV2 list;
-    auto& segments = list.subPackageAncillaryFileData = {Serve(kSegment, "intro.zip", Pack(content))};
+    auto& segments = list.subPackageAncillaryFileData = {
+        Serve(kSegment, "intro.zip", Pack(content)), Serve(kWords, "words.zip", Pack(PartFiles(kWords, version)))};
     if (Is(Trouble::CodeWithoutHash)) segments[0].fileMD5 = "";
     if (Is(Trouble::SegmentsAlike))
       segments.insert(segments.begin(), Serve("default[s$twin]", "twin.zip", Pack(content)));
@@ -136,8 +143,8 @@ class InstallScenario : public test::ContentServer, public testing::WithParamInt
     EmptyDisk();
     Files packaged = isMain ? Files() : SubApp("app-launch", "1.2.0");
     if (row.begin >= Begin::Packaged) {
-      packaged.push_back({folder + "/app.struct.json", Structure(kOld)});
-      for (const char* part : {"default", "code", "en", "zh"})
+      packaged.push_back({folder + "/app.struct.json", Structure(kOld, {"intro"})});
+      for (const std::string& part : kParts)
         for (const auto& [name, text] : PartFiles(part, kOld)) packaged.push_back({folder + "/" + name, text});
     }
     PackageFiles(packaged);
@@ -335,6 +342,8 @@ const Scenario kScenarios[] = {
     {"PackagedUpdateQueriedInEveryFrame", Packaged, Game, Queried, Succeeds},
     {"PackagedUpdateCancelled", Packaged, Game, Cancelled, Any},
     {"PackagedUpdateDeleted", Packaged, Game, Deleted, Any},
+    {"PackagedUpdateOfASegment", Packaged, AllSegments, None, Succeeds},
+    {"PackagedUpdateThatKeepsTheSegment", Packaged, SegmentAndGame, None, Succeeds, true},
     {"Main", PackagedMain, SelfUpdate, None, Succeeds},
     {"MainCodeAlone", PackagedMain, SelfUpdate, None, Succeeds, true},
     {"MainWithABadVersionOnTheServer", PackagedMain, SelfUpdate, BadVersionOnServer, OldStays},

@@ -165,6 +165,19 @@ TEST_F(Sound, AFadeFollowsTheHostAndHaltsInAPause) {
   EXPECT_NEAR(After(0.05, 500), 0.27, 0.03);
 }
 
+TEST_F(Sound, ADelayedSoundFadesWhileItIsHeard) {
+  for (const auto& options : {Fades(0.4f, 0), Fades(0, 0.4f)}) {
+    options->Delay = 1;
+    channel->Play("500 0.4", options);
+    EXPECT_NEAR(After(1.2, 500), 0.5, 0.05);
+    Listen(0.3);
+  }
+  auto later = New<Aud::PlayOptions>();
+  later->Delay = 1;
+  channel->PlayMultiTrack(Aud::KeyList{{"700 9", later}});
+  EXPECT_NEAR(After(1.5, 700), 0.5, 0.05);
+}
+
 TEST_F(Sound, MusicFallsSilentWhileTheGamesTimeRests) {
   const Aud::Playback music = channel->Play("500 9", Fades(0.1f, 0.4f));
   const auto tracks = Aud::GetChannel("hall.bgm")->PlayMultiTrack(Aud::KeyList{{"700 9", nullptr}});
@@ -439,6 +452,8 @@ TEST_F(Sound, ASequencePlaysInOrder) {
     EXPECT_EQ(heard, expected);
     EXPECT_TRUE(!player && player->GetDisposed());
   }
+  channel->PlaySequence(Aud::KeyList{{"300 0.03", {}}})->StopSequence(Normal);
+  EXPECT_EQ(Listen(0.1).Peak(), 0);
 }
 
 TEST_F(Sound, BeatsKeepTimeThroughAMinute) {

@@ -301,6 +301,7 @@ void FileBasedRegionProvider::Save() {
                      [&](const rt::Ref<rt::Stream>& file) { file->Write(unwritten.content); });
   });
   for (auto& [id, open] : _openedRegions) {
+    ReadAgain(id, open);
     if (open.region->GetChanged()) SaveRegion(id, open);
   }
 }

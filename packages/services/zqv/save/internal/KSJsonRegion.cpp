@@ -87,7 +87,10 @@ void KSJsonRegion::Clear() {
 
 void KSJsonRegion::LayOver(const Ref<IFileBasedRegion>& stored) {
   const auto other = rt::Cast<KSJsonRegion>(stored);
+  const size_t count = other->_doc->size();
   _edited.LayOver(*other->_doc, *_doc);
+  // Only now it shows that a key was deleted which had not been read here.
+  _changed = _changed || other->_doc->size() < count;
   _doc = other->_doc;
   _encrypt = _encrypt || other->_encrypt;
 }
@@ -116,8 +119,7 @@ std::vector<std::string> KSJsonRegion::GetKeys() const {
 
 void KSJsonRegion::Delete(const std::string& key) {
   _edited.Add(key);
-  _doc->erase(key);
-  SetChanged(true);  // also without such a key: the file may hold one that could not be read yet
+  if (_doc->erase(key)) SetChanged(true);
 }
 
 Ref<KSJsonObject> KSJsonRegion::Get(const std::string& key) const {

@@ -142,7 +142,9 @@ TEST_F(SaveTest, ValuesComeBackAsTheyWere) {
   EXPECT_ANY_THROW(region->GetValue<int>("map"));
   EXPECT_THROW(region->SetValue(" ", 1), rt::ArgumentNullException);
   region->Delete("int");
+  Save::GetRegions()->Get("hall", "empty")->Delete("int");
   Provider()->Save();
+  EXPECT_FALSE(Exists("appdata/hall/empty.zqvd"));
   Restart();
   EXPECT_FALSE(Progress()->Has("int"));
 }
@@ -222,6 +224,16 @@ TEST_F(SaveTest, AFileThatCannotBeReadForAMomentKeepsItsValues) {
   Provider()->Save();
   Restart();
   EXPECT_EQ(Progress()->GetKeys(), (std::vector<std::string>{"stars", "level", "hats"}));
+
+  Restart();
+  inTheWay = rt::New<rt::FileStream>(file, rt::FileMode::Open, rt::FileAccess::Read, rt::FileSharing::Exclusive);
+  region = Progress();
+  EXPECT_FALSE(region->Has("hats")) << "the backup's";
+  region->Delete("hats");
+  inTheWay = nullptr;
+  Provider()->Save();
+  Restart();
+  EXPECT_EQ(Progress()->GetKeys(), (std::vector<std::string>{"stars", "level"}));
   EXPECT_FALSE(Exists("appdata/hall/progress.zqvd.damaged") || HasReported());
 }
 

@@ -8,6 +8,8 @@ using ::ZQV::Aud;
 
 // The part of a fade that falls into this frame. Sounds go on, or are to fall silent, while the game's time rests.
 inline float GetFadeStep() { return std::min(rt::Time::GetUnscaledDeltaTime(), rt::Time::GetMaximumDeltaTime()); }
+// Whether the delay before the sound is not over yet. Until then it has nothing to fade in.
+inline bool IsWaiting(const rt::AudioSource& source) { return source.IsPlaying() && source.GetTime() == 0; }
 
 // One named channel: it judges each play by its policy and keeps the playbacks until they are disposed.
 class AudioChannel : public rt::Object, public Aud::IAudioChannel {

@@ -112,7 +112,7 @@ void AudioMonitor::InitFadeOut(Completion onComplete) {
 
 void AudioMonitor::StepFade() {
   if (!_fadeData || IsFading(FadeMode::None)) return;
-  _fadeData->currentFadeTime += GetFadeStep();
+  if (!IsFading(FadeMode::FadeIn) || !IsWaiting(*_aud)) _fadeData->currentFadeTime += GetFadeStep();
   const FadeData fade = *_fadeData;
   const float progress = rt::Clamp01(fade.currentFadeTime / fade.fadeTime);
   // The host may change its volume on the way.
@@ -128,7 +128,7 @@ void AudioMonitor::UpdateImmediately() {
   auto endsWithin = [&](float seconds) { return !_aud->GetLoop() && length - _aud->GetTime() <= seconds; };
   // While it is paused only a stop fades: the rest is still to be heard.
   if (!_isPause || IsStopping()) {
-    if (FadeOptions && FadeOptions->FadeOutTime > 0 && !IsFading(FadeMode::FadeOut) &&
+    if (FadeOptions && FadeOptions->FadeOutTime > 0 && !IsFading(FadeMode::FadeOut) && !IsWaiting(*_aud) &&
         endsWithin(FadeOptions->FadeOutTime))
       InitFadeOut(nullptr);
     StepFade();

@@ -54,11 +54,11 @@ void MultiTrackAudio::RestartFade(PlayState state) {
 
 void MultiTrackAudio::StepFade() {
   if (_disposed || !_isFading) return;
-  _currentFadeTime += GetFadeStep();
+  const Aud::Playback rising = playState == PlayState::Playing ? GetAudibleTrack() : nullptr;
+  if (!rising || !rising->IsLoaded() || !IsWaiting(*rising->GetSource())) _currentFadeTime += GetFadeStep();
   const float progress = _options->fadeDuration > 0 ? rt::Clamp01(_currentFadeTime / _options->fadeDuration) : 1;
   const float up = Aud::EvaluteEase(_options->fadeOption, 0, _options->targetVolume, progress);
   const float down = _options->targetVolume - up;
-  const Aud::Playback rising = playState == PlayState::Playing ? GetAudibleTrack() : nullptr;
   ForEachTrack([&](Track track) {
     track->SetVolume(track == rising ? std::max(track->GetVolume(), up) : std::min(track->GetVolume(), down));
   });

@@ -11,7 +11,8 @@ void SequenceAudio::SetData(rt::Ref<AudioChannel> channel, const Aud::PlayList& 
 void SequenceAudio::OnStarted() {
   if (_disposed) return;
   _entries.Preload();
-  RestartSequence();
+  // It may have been stopped already, or restarted.
+  if (!_current) PlayNext(nullptr);
 }
 
 void SequenceAudio::RestartSequence(float) {
