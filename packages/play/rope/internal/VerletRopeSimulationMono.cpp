@@ -104,9 +104,12 @@ void VerletRopeSimulationMono::Collide() {
     const rt::Vector3 before = point;
     rt::Physics::OverlapSphereInto(_colliders, kMostColliders, before, radius, _verletRope.collisionLayerMask);
     for (const rt::Ref<rt::Collider>& collider : _colliders) {
-      rt::Vector3 closest = collider->ClosestPoint(point);
-      if ((closest - before).SqrMagnitude() < radius * radius)
-        point = closest + (point - closest).Normalized() * radius;
+      rt::Vector3 from = point, closest = collider->ClosestPoint(from);
+      const bool isInside = closest == from;
+      // It goes out where it has come in; one that was inside before may be pulled out.
+      if (isInside) closest = collider->ClosestPoint(from = _ropeSegments[i].posOld);
+      if (isInside ? closest != from : (closest - before).SqrMagnitude() < radius * radius)
+        point = closest + (from - closest).Normalized() * radius;
     }
   }
   _colliders.clear();

@@ -129,13 +129,17 @@ TEST_F(RopeTest, LiesOnTheGroundWhereItIsTooLong) {
   Add<rt::BoxCollider>({0, -5, 0})->SetSize({50, 10, 50});
   rope->isEnableCollision = true;
   const auto isAboveGround = [&] {
-    loop.Pass(0.5);
+    loop.Step();
     for (int i = 0; i < rope->segmentLength; ++i)
       if (rope->GetPositionByIndex(i).y < 0.05f) return false;
     return true;
   };
-  rope->AddAttachPoint({At({0, 1, 0})});
-  EXPECT_TRUE(isAboveGround());
+  const auto hook = At({0, 1, 0});
+  rope->AddAttachPoint({hook});
+  for (int frame = 0; frame < 200; ++frame) {
+    EXPECT_TRUE(isAboveGround()) << "It is swung, frame " << frame;
+    hook->SetPosition({1.5f * std::sin(float(frame) * 0.03f), 1, 0});
+  }
   rope->segmentLength = 40;
   EXPECT_TRUE(isAboveGround()) << "it has grown";
   rope->CreateRope(30, {0, 1, 0});
