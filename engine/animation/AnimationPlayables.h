@@ -14,9 +14,12 @@ class AnimationClipPlayable : public Playable {
 
  private:
   friend class AnimatedPose;
+  friend class TimelinePlay;
   Ref<AnimationClip> _clip;
   double _sampledTime = 0;
   int64_t _sampledIn = -1;  // the number of the evaluation in which it last had weight
+  // The play has just run past its end, where it had this weight. The object has still to be brought there.
+  std::optional<float> _endWeight;
 };
 
 // The asset of a timeline clip that plays an animation clip.

@@ -63,8 +63,8 @@ void Write(std::span<const Member* const> members, void* self, float value) {
   };
   if (void* place = member.AddressIn(self)) return write(place);
   Box whole = member.Get(self);
-  // A rotation comes back normalized. Its numbers are set one after the other, and each goes on from what the one before
-  // it has written.
+  // A rotation comes back normalized. Its numbers are set one after the other, and each goes on from what was written
+  // for the one before it.
   static struct {
     const void* self;
     const Member* member;

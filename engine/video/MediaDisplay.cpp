@@ -24,8 +24,8 @@ void MediaDisplay::Build(UIGeometry& geometry, const Rect& rect, float) {
   const float aspect = float(_shown.picture->GetWidth()) * uv.width / float(_shown.picture->GetHeight());
   const float wider = aspect * rect.height / rect.width;  // the film than the rectangle
   const float same = std::min(wider, 1.0f), inverse = std::min(1 / wider, 1.0f);
-  if (scaleMode == ScaleMode::ScaleToFit) area = ShrinkAroundMiddle(area, {same, inverse});
-  if (scaleMode == ScaleMode::ScaleAndCrop) uv = ShrinkAroundMiddle(uv, {inverse, same});
+  if (scaleMode == MediaScaleMode::ScaleToFit) area = ShrinkAroundMiddle(area, {same, inverse});
+  if (scaleMode == MediaScaleMode::ScaleAndCrop) uv = ShrinkAroundMiddle(uv, {inverse, same});
   AddQuad(geometry.Use(_shown.picture), area, uv, GetColor().To32());
 }
 

@@ -4,8 +4,8 @@
 
 namespace rt {
 
-enum class ScaleMode { StretchToFill, ScaleAndCrop, ScaleToFit };
-RT_ENUM(ScaleMode, StretchToFill, ScaleAndCrop, ScaleToFit)
+enum class MediaScaleMode { StretchToFill, ScaleAndCrop, ScaleToFit };
+RT_ENUM(MediaScaleMode, StretchToFill, ScaleAndCrop, ScaleToFit)
 
 // Shows a MediaPlayer's film on a canvas, and nothing while there is no picture. A film with packed alpha needs a
 // material of the shader kPackedAlphaShader to be transparent.
@@ -14,7 +14,7 @@ class MediaDisplay : public Graphic {
   static constexpr const char* kPackedAlphaShader = "UI/PackedAlpha";
 
   Ref<MediaPlayer> player;
-  ScaleMode scaleMode = ScaleMode::ScaleToFit;
+  MediaScaleMode scaleMode = MediaScaleMode::ScaleToFit;
 
  protected:
   void Build(UIGeometry& geometry, const Rect& rect, float pixelsPerUnit) override;
@@ -23,7 +23,7 @@ class MediaDisplay : public Graphic {
  private:
   struct Shown {
     Ref<Texture> picture;
-    ScaleMode scaleMode{};
+    MediaScaleMode scaleMode{};
     bool isPacked = false;
     bool operator==(const Shown&) const = default;
   } _shown;

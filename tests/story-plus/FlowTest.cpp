@@ -400,6 +400,19 @@ TEST_F(FlowTest, InEnglishTheLearningPanelIsShorterAndAStoryWithoutLengthComplet
   EXPECT_FALSE(IsSaved("练习时间"));
 }
 
+TEST_F(FlowTest, ACardWhoseFlightATileBreaksOffIsAwayAndGlowsNoMore) {
+  for (const std::string tile : {"LearnTile", "PracticeTile"}) {
+    Reload();
+    Keep({0, 3, 4});
+    for (int index : {0, 1}) Segment(index)->IsUseLessonsJump = true;
+    Begin();
+    ASSERT_TRUE(loop.RunUntil([] { return Find("LearnCard")->GetActiveInHierarchy(); }));
+    Pass(0.15);
+    Tap(tile);
+    EXPECT_FALSE(Find("LearnCard")->GetActiveInHierarchy() || Find("LearnGlow")->GetActiveInHierarchy()) << tile;
+  }
+}
+
 TEST_F(FlowTest, APanelDoesNotCompleteAStoryThatTheChildHasLeft) {
   Keep({0});
   Segment(0)->IsUseLessonsJump = true;

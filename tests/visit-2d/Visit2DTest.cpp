@@ -353,6 +353,7 @@ TEST_F(Visit2DTest, AScriptGoesToAnotherGameInTheHostsFolderAndComesBack) {
     }
   }
   Exit();
+  EXPECT_FALSE(log.Contains("still held")) << "functions of a game are kept beyond its end";
   EXPECT_EQ(log.Lines(rt::LogType::Error), Lines{});
 }
 

@@ -13,6 +13,7 @@ void AnimatedPose::Apply(const std::vector<Ref<PlayableOutput>>& outputs, float 
     Gather(animator, *output->source, output->weight, deltaTime);
     Cover();
   }
+  CoverEnds();
   Write();
   for (const Passage& each : std::exchange(_passages, {}))
     each.animator->SendGraphEvents(each.clip, each.from, each.to);
@@ -21,9 +22,13 @@ void AnimatedPose::Apply(const std::vector<Ref<PlayableOutput>>& outputs, float 
 void AnimatedPose::Gather(const Ref<Animator>& animator, Playable& playable, float weight, float deltaTime) {
   if (playable.IsPaused() || !(weight > 0) || !std::isfinite(weight)) return;
   if (auto clip = Cast<AnimationClipPlayable>(&playable)) Sample(animator, *clip, weight, deltaTime);
-  for (int i = 0; i < playable.GetInputCount(); ++i)
-    if (Ref<Playable> input = playable.GetInput(i))
-      Gather(animator, *input, weight * playable.GetInputWeight(i), deltaTime);
+  for (int i = 0; i < playable.GetInputCount(); ++i) {
+    const Ref<Playable> input = playable.GetInput(i);
+    if (!input) continue;
+    if (auto clip = Cast<AnimationClipPlayable>(input))
+      if (auto endWeight = std::exchange(clip->_endWeight, std::nullopt)) Finish(animator, *clip, weight * *endWeight);
+    Gather(animator, *input, weight * playable.GetInputWeight(i), deltaTime);
+  }
 }
 
 void AnimatedPose::Sample(const Ref<Animator>& animator, AnimationClipPlayable& playable, float weight,
@@ -47,6 +52,18 @@ void AnimatedPose::Sample(const Ref<Animator>& animator, AnimationClipPlayable& 
   if (!clip->events.empty()) _passages.push_back({animator, clip, from, time});
   playable._sampledTime = time;
   playable._sampledIn = _evaluation;
+}
+
+void AnimatedPose::Finish(const Ref<Animator>& animator, AnimationClipPlayable& playable, float weight) {
+  const Ref<AnimationClip>& clip = playable.GetClip();
+  if (!clip || playable._sampledIn != _evaluation - 1) return;
+  const double time = playable.time;
+  // The end of a loop, not the beginning of the next one.
+  const double loops = clip->CanLoop() ? std::max(std::ceil(time / clip->length) - 1, 0.0) : 0;
+  const std::vector<Channel*>& channels = GetChannels(*animator, *clip);
+  for (size_t i = 0; i < std::min(channels.size(), clip->tracks.size()); ++i)
+    channels[i]->end = {clip->tracks[i].curve.Evaluate(float(time - loops * clip->length)), weight};
+  if (!clip->events.empty()) _passages.push_back({animator, clip, playable._sampledTime, time});
 }
 
 const std::vector<AnimatedPose::Channel*>& AnimatedPose::GetChannels(const Animator& animator,
@@ -75,6 +92,14 @@ void AnimatedPose::Cover() {
     const float below = channel.value ? toTurn(*channel.value) : channel.rest;
     channel.value = channel.weight >= 1 ? channel.sum / channel.weight : channel.sum + below * (1 - channel.weight);
     channel.sum = channel.weight = 0;
+  }
+}
+
+void AnimatedPose::CoverEnds() {
+  for (Channel& channel : _channels) {
+    const auto end = std::exchange(channel.end, std::nullopt);
+    if (end && !channel.value && channel.target.Get() == channel.written)
+      channel.value = Lerp(channel.rest, end->first, end->second);
   }
 }
 

@@ -22,6 +22,7 @@ class AnimatedPose : public Object {
     float rest = 0, written = NAN;
     float sum = 0, weight = 0;  // of the output at hand
     std::optional<float> value;
+    std::optional<std::pair<float, float>> end;  // the value and the weight of a clip that has just ended
   };
   struct Passage {
     Ref<Animator> animator;
@@ -30,8 +31,12 @@ class AnimatedPose : public Object {
   };
   void Gather(const Ref<Animator>& animator, Playable& playable, float weight, float deltaTime);
   void Sample(const Ref<Animator>& animator, AnimationClipPlayable& playable, float weight, float deltaTime);
+  // Takes a clip that the play has run past to its end.
+  void Finish(const Ref<Animator>& animator, AnimationClipPlayable& playable, float weight);
   const std::vector<Channel*>& GetChannels(const Animator& animator, const AnimationClip& clip);
   void Cover();
+  // Brings what nobody moves any more to where its clip has ended.
+  void CoverEnds();
   void Write();
 
   std::deque<Channel> _channels;

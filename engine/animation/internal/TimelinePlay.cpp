@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/animation/AnimationPlayables.h"
 #include "engine/core/Log.h"
 
 namespace rt {
@@ -29,7 +30,9 @@ float GetWeight(const Clip& clip, double time) {
   return clip.canBlend ? float(ramp(time - clip.start, clip.easeIn) * ramp(clip.GetEnd() - time, clip.easeOut)) : 1;
 }
 
-void Place(TimelinePlay::Track& track, const Playable& root, bool wraps) {
+}  // namespace
+
+void TimelinePlay::Place(Track& track, const Playable& root, bool wraps) {
   // A clip that lies wholly inside another shares the weight with it.
   float total = 0;
   for (const Clip& clip : track.clips)
@@ -37,21 +40,23 @@ void Place(TimelinePlay::Track& track, const Playable& root, bool wraps) {
   for (int i = 0; i < std::min<int>(track.clips.size(), track.mixer->GetInputCount()); ++i) {
     Clip& clip = track.clips[i];
     const bool isActive = IsActive(clip, root);
-    const bool isLeft = std::exchange(clip.wasActive, isActive) && !isActive && root.speed >= 0;
-    if (root.time >= clip.GetEnd() || (isLeft && wraps))
-      clip.playable->time = clip.duration;
-    else if (!isLeft)  // a jump back leaves it where it was
-      clip.playable->time = std::max(root.time - clip.start, 0.0);
     const float share = clip.canBlend ? std::max(total, 1.f) : 1;
-    track.mixer->SetInputWeight(i, isActive ? GetWeight(clip, root.time) / share : 0);
+    const float weight = isActive ? GetWeight(clip, root.time) / share : 0;
+    const bool goesOn = std::exchange(clip.wasActive, isActive) && root.speed >= 0, isLeft = goesOn && !isActive;
+    if (root.time >= clip.GetEnd() || (isLeft && wraps)) {
+      clip.playable->time = clip.duration;
+      if (auto animation = Cast<AnimationClipPlayable>(clip.playable); animation && goesOn && weight == 0)
+        animation->_endWeight = clip.canBlend && clip.easeOut > 0 ? 0 : 1;
+    } else if (!isLeft) {  // a jump back leaves it where it was
+      clip.playable->time = std::max(root.time - clip.start, 0.0);
+    }
+    track.mixer->SetInputWeight(i, weight);
     if (isActive)
       clip.playable->Play();
     else
       clip.playable->Pause();
   }
 }
-
-}  // namespace
 
 bool TimelinePlay::IsTime(double seconds, std::string_view of) const {
   if (std::isfinite(seconds) && seconds >= 0) return true;

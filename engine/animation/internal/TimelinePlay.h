@@ -36,6 +36,7 @@ class TimelinePlay : public PlayableBehaviour {
   void PrepareFrame(const Ref<Playable>& root, const FrameData& frame) override;
 
  private:
+  static void Place(Track& track, const Playable& root, bool wraps);
   void AddTrack(const Ref<TimelineTrack>& source, const Ref<Playable>& root, const Ref<SceneObject>& owner);
   void AddCues(const std::vector<Ref<TimelineMarker>>& markers, const Ref<PlayableOutput>& output);
   bool IsTime(double seconds, std::string_view of) const;

@@ -223,6 +223,30 @@ TEST_F(TimelineTest, ATrackOfClipsIsLaidOverTheAnimatorsOwnState) {
   }
 }
 
+TEST_F(TimelineTest, AClipBringsItsObjectToTheEndAlsoWhenThePlayGoesOn) {
+  auto animator = box->AddComponent<Animator>();
+  box->AddComponent<Ear>();
+  struct {
+    const char* timeline;
+    double easeOut;
+    float after;
+  } cases[] = {{"duration: 3", 0, 4}, {"duration: 3", 0.5, 1}, {"duration: 1.125", 0.5, 1}};
+  for (auto [timeline, easeOut, after] : cases) {
+    box->GetTransform()->SetLocalPosition({1, 0, 0});
+    Direct(timeline);
+    auto asset = New<AnimationPlayableAsset>();
+    asset->clip = Slide(0, 4);
+    asset->clip->AddEvent({1, "Step"});
+    auto track = director->timeline->CreateTrack<AnimatorTrack>("Hero");
+    track->CreateClip(asset, 0.125)->easeOut = easeOut;
+    director->SetBinding(track, animator);
+    director->Play();
+    EXPECT_EQ(Frames(6), "||||step|");
+    EXPECT_FLOAT_EQ(X(), after);
+    director->Stop();
+  }
+}
+
 TEST_F(TimelineTest, AFastPlayLeavesNoEventOut) {
   auto animator = box->AddComponent<Animator>();
   box->AddComponent<Ear>();

@@ -289,8 +289,9 @@ TEST_F(Video, AMediaPlayerShowsOnACanvas) {
   ASSERT_TRUE(display->player->OpenMedia(GetFilm("counting"), false));
   EXPECT_EQ(display->player->GetInfo().width, 128);
   // The top left, and the middle of the left edge.
-  for (auto [mode, seen] :
-       {std::pair{ScaleMode::ScaleToFit, "MY"}, {ScaleMode::ScaleAndCrop, "BB"}, {ScaleMode::StretchToFill, "YB"}}) {
+  for (auto [mode, seen] : {std::pair{MediaScaleMode::ScaleToFit, "MY"},
+                            {MediaScaleMode::ScaleAndCrop, "BB"},
+                            {MediaScaleMode::StretchToFill, "YB"}}) {
     display->scaleMode = mode;
     Settle();
     EXPECT_EQ((std::string{ColorAt(Look(), 0.06f, 0.81f), ColorAt(Look(), 0.06f, 0.65f)}), seen) << EnumName(mode);

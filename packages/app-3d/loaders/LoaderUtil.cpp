@@ -98,9 +98,9 @@ Ref<SceneObject> LoaderUtil::LoadIntoContainer(const Container& container, const
 Ref<SceneObject> LoaderUtil::LoadIntoContainer(const Container& container, const Ref<rt::MediaDisplay>& display,
                                                const LoadOptions& options) {
   display->GetTransform()->SetParent(container, false);
-  display->scaleMode = options.fillMode == FillMode::Fill  ? rt::ScaleMode::ScaleAndCrop
-                       : options.fillMode == FillMode::Fit ? rt::ScaleMode::ScaleToFit
-                                                           : rt::ScaleMode::StretchToFill;
+  display->scaleMode = options.fillMode == FillMode::Fill  ? rt::MediaScaleMode::ScaleAndCrop
+                       : options.fillMode == FillMode::Fit ? rt::MediaScaleMode::ScaleToFit
+                                                           : rt::MediaScaleMode::StretchToFill;
   display->player->volume = options.videoOptions.volume;
   display->player->loop = options.videoOptions.loop;
   display->player->Events.Add(

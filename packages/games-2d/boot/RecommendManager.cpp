@@ -11,6 +11,7 @@
 #include "services-2d/assets/AddressablesManager.h"
 #include "services-2d/log/LogManager.h"
 #include "services-2d/sub-app-launch/SubAppSystem.h"
+#include "services-2d/util/ScriptCallback.h"
 
 RT_CLASS(Kestrum::App::RecommendManager, RT_METHOD(GetInstance), RT_FIELD(loadGameParams), RT_FIELD(curSubName),
          RT_METHOD(noticeStartGame), RT_METHOD(clickSceneBack), RT_METHOD(gameExit), RT_METHOD(gameComplete),
@@ -92,11 +93,11 @@ void RecommendManager::recordComplete() { _log->Info("recordComplete"); }
 
 void RecommendManager::setStartGameCallback(Callback callback) {
   _log->InfoFormat("setStartGameCallback: {0}", !callback);
-  startGameAct = std::move(callback);
+  Util::SetScriptCallback(this, startGameAct, std::move(callback));
 }
 void RecommendManager::setExitGameCallback(Callback callback) {
   _log->InfoFormat("setExitGameCallback: {0}", !callback);
-  exitGameAct = std::move(callback);
+  Util::SetScriptCallback(this, exitGameAct, std::move(callback));
 }
 
 }  // namespace Kestrum::App

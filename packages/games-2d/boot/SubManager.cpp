@@ -24,6 +24,7 @@
 #include "services-2d/log/LogManager.h"
 #include "services-2d/prefs/Preferences.h"
 #include "services-2d/sub-app-launch/SubAppSystem.h"
+#include "services-2d/util/ScriptCallback.h"
 
 RT_CLASS(Kestrum::App::SubManager, RT_METHOD(GetInstance), RT_PROPERTY(hasStart), RT_PROPERTY(titleAudioPath),
          RT_FIELD(curSubName), RT_FIELD(title), RT_FIELD(titleImagePath), RT_FIELD(language), RT_FIELD(endReward),
@@ -221,12 +222,12 @@ void SubManager::recordComplete() {
 
 void SubManager::setStartGameCallback(Callback callback) {
   _log->Info(std::string("===== setStartGameCallback: ") + ToText(!callback));
-  startGameAct = std::move(callback);
+  Util::SetScriptCallback(this, startGameAct, std::move(callback));
 }
 
 void SubManager::setExitGameCallback(Callback callback) {
   _log->Info(std::string("===== setExitGameCallback: ") + ToText(!callback));
-  exitGameAct = std::move(callback);
+  Util::SetScriptCallback(this, exitGameAct, std::move(callback));
 }
 
 }  // namespace Kestrum::App

@@ -17,6 +17,7 @@
 #include "services-2d/host-bridge/NativeUtility.h"
 #include "services-2d/log/LogManager.h"
 #include "services-2d/request/Request.h"
+#include "services-2d/util/ScriptCallback.h"
 #include "services-2d/util/StringExtensions.h"
 
 namespace Kestrum::Modules::SubAppSys {
@@ -53,9 +54,7 @@ std::string ServerFileDownload::GetSavePath() {
 }
 
 void ServerFileDownload::RegisterCallback(Callback callback) {
-  rt::detail::DropCallAtLuaEnd(LuaCallBack, this);
-  LuaCallBack = std::move(callback);
-  rt::detail::CallAtLuaEnd(LuaCallBack, this, {rt::WeakRef(this), &ServerFileDownload::LogoutCallback});
+  App::Util::SetScriptCallback(this, LuaCallBack, std::move(callback));
 }
 
 void ServerFileDownload::DownloadWebResource(const std::string& url, const std::string& fileName) {

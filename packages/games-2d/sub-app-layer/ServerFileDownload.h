@@ -39,7 +39,6 @@ class ServerFileDownload : public Framework::Base::Singleton::Singleton<ServerFi
   using Callback = rt::Action<const std::string&, Item>;
 
   static std::string GetSavePath();
-  // A script's function is dropped when its environment ends.
   void RegisterCallback(Callback callback);
   void LogoutCallback() { RegisterCallback(nullptr); }
 

@@ -27,11 +27,11 @@ struct VirtualPaper2DUI::Fold {
     double x = std::max(std::min(width / 2 - corner.x, 2 * width), kNearestToEdge);
     double y = std::max(std::min(corner.y + height / 2, 2 * height), kNearestToEdge);
     left = (x * x + y * y) / (2 * x);
-    up = (x * x + y * y) / (2 * y);
-    double angle = std::min(std::atan2(up, left), kSteepest);
+    double angle = std::min(std::atan2(x, y), kSteepest);
     cos = std::cos(angle);
     sin = std::sin(angle);
     tan = std::tan(angle);
+    up = left * tan;
     degrees = float(angle) * 57.29578f;
   }
   double width, height;  // of the page

@@ -13,6 +13,9 @@ RT_CLASS(WaterController, RT_BASES(rt::Behaviour), RT_FIELD(loopTime), RT_FIELD(
 
 namespace {
 
+// Every second particle strays a little to the other side: in an exact line, they would stand on each other like a pole.
+constexpr float kStray = 0.001f;
+
 // The shader has room for ten liquids, of which the first is used.
 template <class T>
 std::vector<T> FirstOfTen(T first, T unused) {
@@ -99,10 +102,11 @@ rt::Routine WaterController::Launch(float delay) {
   const auto interval = rt::WaitSeconds(setting.intervalTime);
   const size_t count = waterList.size();
   const rt::Vector3 velocity = -GetTransform()->GetUp() * setting.particle.speed;
+  const rt::Vector3 stray = GetTransform()->GetRight() * kStray;
   for (int64_t pass = 0; count > 0 && (pass < loopTime || loopTime == -1); ++pass) {
     for (size_t i = 0; i < count; ++i) {
       if (rt::Ref<Water> water = i < waterList.size() ? waterList[i] : nullptr)
-        water->Inital(GetTransform()->GetPosition(), velocity);
+        water->Inital(GetTransform()->GetPosition(), i % 2 ? velocity + stray : velocity - stray);
       co_yield interval;
     }
   }

@@ -24,6 +24,7 @@
 #include "services-2d/sub-app-launch/SubAppSystem.h"
 #include "services-2d/sub-app-store/data/BundleSubAppData.h"
 #include "services-2d/sub-app-store/downloaders/BundleSubAppDownloaderNative.h"
+#include "services-2d/util/ScriptCallback.h"
 
 using Kestrum::Modules::SubAppSys::SubAppDownloadManager;
 
@@ -143,9 +144,7 @@ bool SubAppDownloadManager::Init() {
 }
 
 void SubAppDownloadManager::RegisterCallback(Callback callback) {
-  rt::detail::DropCallAtLuaEnd(luaCallBack, this);
-  luaCallBack = std::move(callback);
-  rt::detail::CallAtLuaEnd(luaCallBack, this, {rt::WeakRef(this), &SubAppDownloadManager::LogoutCallback});
+  App::Util::SetScriptCallback(this, luaCallBack, std::move(callback));
 }
 
 void SubAppDownloadManager::MoveOldModuleToNewPath() {

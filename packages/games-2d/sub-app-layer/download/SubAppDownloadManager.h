@@ -84,7 +84,6 @@ class SubAppDownloadManager : public Framework::Base::Singleton::Singleton<SubAp
   // Takes over the modules that older versions of the app have installed, and listens for the game's exit. It runs with
   // the first use; scripts call it too.
   bool Init() override;
-  // A script's function is dropped when its environment ends.
   void RegisterCallback(Callback callback);
   void LogoutCallback() { RegisterCallback(nullptr); }
   // Ends with the game: puts back everything.

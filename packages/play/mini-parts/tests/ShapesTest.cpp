@@ -243,13 +243,17 @@ TEST_F(ShapesTest, ThePapersCornerFollowsTheFingerWhileItsFrontStays) {
                              {paper.back, {0, 1, 0, 1}},
                              {paper.bottom, {0, 0, 1, 1}}})
     rect->GetSceneObject()->AddComponent<rt::UIImage>()->SetColor(color);
+  const auto look = [&](const char* name, std::initializer_list<Vector2> places) {
+    loop.Step();
+    const test::Picture picture = test::Look(camera, name);
+    std::string seen;
+    for (Vector2 place : places) seen += picture.At(place.x / 900 + 0.5f, place.y / 900 + 0.5f);
+    return seen;
+  };
+  paper.Update({0, -320});
+  EXPECT_EQ(look("paper-turned", {{100, 280}, {250, 280}, {350, 280}}), "rgb") << "along the lower edge";
   paper.Update({-100, 0});
-  loop.Step();
-  const test::Picture picture = test::Look(camera, "paper");
-  std::string seen;
-  for (Vector2 place : {Vector2{-200, 0}, {50, 200}, {200, -100}, {350, -250}, {250, -350}})
-    seen += picture.At(place.x / 900 + 0.5f, place.y / 900 + 0.5f);
-  EXPECT_EQ(seen, "wrgbk");
+  EXPECT_EQ(look("paper", {{-200, 0}, {50, 200}, {200, -100}, {350, -250}, {250, -350}}), "wrgbk");
 
   canvas->GetComponent<rt::Canvas>()->SetWorldCamera(camera);
   const auto raycaster = canvas->GetSceneObject()->AddComponent<rt::GraphicRaycaster>();

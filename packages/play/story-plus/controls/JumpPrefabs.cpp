@@ -56,6 +56,8 @@ void Self::Halt() {
 
 void Self::Cancel() {
   Halt();
+  // A flight that is broken off may have lit it. After the landing it may glow on.
+  if (GetSceneObject()->GetActiveSelf()) SetActiveIfAny(DianliangEff, false);
   GetSceneObject()->SetActive(false);
 }
 
@@ -74,7 +76,7 @@ void Self::Reset() {
   SetActiveIfAny(AllUI, true);
   RectOf(LearnChoose)->SetAnchoredPosition(RectOf(learnChooseInitPos)->GetAnchoredPosition());
   RectOf(LearnChoose)->SetLocalScale(learnChooseInitPos->GetLocalScale());
-  for (const Part& part : {xue, xi, shi, jian, yuyin}) SetActiveIfAny(part, false);
+  for (const Part& part : {LearnChoose, xue, xi, shi, jian, yuyin}) SetActiveIfAny(part, false);
   naozhongwai->SetActive(true);
   CanvasGroup->alpha = 1;
   if (IsChinese() || !_internationalShowingLabel) return;

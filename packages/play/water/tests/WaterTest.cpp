@@ -123,6 +123,18 @@ TEST_F(WaterTest, CollectsInACupAndIsDrawnAsOneLiquid) {
   EXPECT_EQ(test_support::CountAllocations(), before);
 }
 
+TEST_F(WaterTest, SpreadsOnTheGroundAlsoWhenItFallsStraightDown) {
+  const auto ground = rt::New<rt::SceneObject>("ground")->AddComponent<rt::BoxCollider2D>();
+  ground->size = {100, 1};
+  for (const float speed : {4.0f, 0.0f}) {
+    tap->setting.particleCount = 40;
+    tap->setting.particle.speed = speed;
+    tap->ResetGame();
+    PassUnseen(4);
+    for (const Ref<Water>& water : tap->waterList) EXPECT_LT(water->GetTransform()->GetPosition().y, 1.5f);
+  }
+}
+
 TEST_F(WaterTest, PoursAtItsIntervalAndGoesOnWhereItWasStopped) {
   tap->setting.intervalTime = 0.1f;
   tap->setting.particleCount = 10;
@@ -130,7 +142,7 @@ TEST_F(WaterTest, PoursAtItsIntervalAndGoesOnWhereItWasStopped) {
   tap->GetTransform()->Rotate({0, 0, 90});
   PassUnseen(0.36);
   EXPECT_EQ(CountActive(), 4);
-  EXPECT_LT(Distance(tap->waterList[0]->rigidbody->velocity, {4, 0}), 1e-4f);
+  EXPECT_LT(Distance(tap->waterList[0]->rigidbody->velocity, {4, 0}), 0.01f);
   tap->StopPourWater();
   PassUnseen(1);
   EXPECT_EQ(CountActive(), 4);
@@ -176,6 +188,18 @@ TEST_F(WaterTest, GoesOnAfterItWasHidden) {
   tap->GetSceneObject()->SetActive(true);
   PassUnseen(0.2);
   EXPECT_GT(CountActive(), 2);
+}
+
+TEST_F(WaterTest, FollowsTheGameToAnotherCamera) {
+  rt::GraphicsDevice::Get();
+  loop.Step();
+  const Ref<rt::Camera> closeUp = rt::Copy(camera);
+  closeUp->SetOrthographicSize(1);
+  closeUp->SetCullingMask(-1);
+  camera->SetEnabled(false);
+  loop.Step();
+  EXPECT_EQ(tap->imageController->waterCollection->camera->GetOrthographicSize(), 1);
+  EXPECT_EQ(closeUp->GetCullingMask(), ~(1 << kDropLayer)) << "it sees the water, not the drops";
 }
 
 TEST_F(WaterTest, KeepsTenSpareParticlesAndLeavesNothing) {

@@ -380,7 +380,7 @@ TEST_F(TracksTest, CodeFindsClipsAndDrivesAnAnimationInEveryPlay) {
   asset->clip = New<rt::AnimationClip>();
   asset->clip->length = 1;
   asset->clip->tracks = {{"", "rt.Transform", "localPosition.x", rt::AnimationCurve::Linear(0, 0, 1, 8)}};
-  EXPECT_EQ(Xs(5), "1 4 6 6 6") << "as a plain clip";
+  EXPECT_EQ(Xs(5), "1 4 6 8 8") << "as a plain clip";
 
   int processed = 0;
   Find::GetPlayableAsset<CustomPlayableAsset>(director, "Wave")
@@ -404,7 +404,7 @@ TEST_F(TracksTest, CodeFindsClipsAndDrivesAnAnimationInEveryPlay) {
   next->bindings = director->bindings;
   rt::DestroyImmediate(director);
   place->SetPosition({});
-  EXPECT_EQ(Xs(5), "1 4 6 6 6");
+  EXPECT_EQ(Xs(5), "1 4 6 8 8");
   EXPECT_EQ(processed, 6);
   EXPECT_FALSE(asset->GetIsCustom());
 }
