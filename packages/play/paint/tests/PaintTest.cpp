@@ -113,9 +113,9 @@ TEST_F(PaintTest, OfAModelsPartsTheFrontOneIsPainted) {
     mesh->SetUVs(0, std::vector(4, Vector2{0.2f * float(i), 0.5f}));
   }
   for (int i = 0; i < 4; ++i) {
-    parts[i]->Translate({0, 0, -5});
+    parts[i]->Translate({0, 0, -4});
     EXPECT_NEAR(painter->ScreenPosToUV({128, 128}).x, 0.2f * float(i), 1e-3);
-    parts[i]->Translate({0, 0, 5});
+    parts[i]->Translate({0, 0, 4});
   }
 }
 
