@@ -18,7 +18,7 @@ FT_Library GetLibrary() {
     FT_Library made = nullptr;
     if (FT_Init_FreeType(&made)) throw InvalidOperationException("The font library does not start");
     FT_Int reach = FontFace::kFieldReach;
-    FT_Property_Set(made, "sdf", "spread", &reach);
+    FT_Property_Set(made, "bsdf", "spread", &reach);
     return made;
   }();
   return library;
@@ -138,7 +138,10 @@ GlyphPicture FontFace::Draw(uint32_t glyph, int pixelSize, FontStyle style, bool
     FT_Matrix slant{0x10000, 0x3800, 0, 0x10000};
     FT_Outline_Transform(&slot->outline, &slant);
   }
-  if (FT_Render_Glyph(slot, asField ? FT_RENDER_MODE_SDF : FT_RENDER_MODE_NORMAL)) return ReportDamage(glyph);
+  // A field is made from the picture: parts of an outline may lie over each other, which leaves holes in a field made
+  // from the outline itself.
+  if (FT_Render_Glyph(slot, FT_RENDER_MODE_NORMAL)) return ReportDamage(glyph);
+  if (asField && FT_Render_Glyph(slot, FT_RENDER_MODE_SDF)) return ReportDamage(glyph);
   const FT_Bitmap& bitmap = slot->bitmap;
   picture.width = int(bitmap.width);
   picture.height = int(bitmap.rows);

@@ -283,7 +283,12 @@ struct PhysicsWorld2D::Inside {
       Build(solid);
     else if (solid.version != solid.GetAnchor().GetVersion())
       Move(solid);
-    if (solid.CanMove()) SetMotion(solid);
+    if (solid.CanMove()) {
+      SetMotion(solid);
+    } else if (solid.body) {  // Who holds a body and lets it go again does not throw it.
+      solid.velocity = solid.body->velocity = {};
+      solid.angularVelocity = solid.body->angularVelocity = 0;
+    }
   }
 
   void Build(Solid& solid) {

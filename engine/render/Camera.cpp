@@ -157,8 +157,11 @@ float Camera::GetAspect() const {
   return rect.height > 0 ? rect.width / rect.height : 1;
 }
 Rect Camera::GetPixelRect() const {
-  Vector2 size = GetTargetSize();
-  return {_rect.x * size.x, _rect.y * size.y, _rect.width * size.x, _rect.height * size.y};
+  const Vector2 size = GetTargetSize();
+  auto toPixel = [](float edge) { return float(RoundToInt(edge)); };
+  // Where the rectangles of two cameras meet, no pixel is left out.
+  const float left = toPixel(_rect.x * size.x), bottom = toPixel(_rect.y * size.y);
+  return {left, bottom, toPixel(_rect.Max().x * size.x) - left, toPixel(_rect.Max().y * size.y) - bottom};
 }
 void Camera::SetPixelRect(Rect rect) {
   Vector2 size = GetTargetSize();

@@ -2,7 +2,6 @@
 
 #include "engine/core/Describe.h"
 #include "engine/graphics/GraphicsDevice.h"
-#include "engine/render/PixelArea.h"
 
 namespace rt {
 
@@ -26,7 +25,8 @@ void ApplyImageEffects(RenderContext& context, const Ref<Camera>& camera) {
   const std::vector<Ref<IImageEffect>> effects = camera->GetComponents<IImageEffect>();
   if (std::ranges::none_of(effects, IsOn)) return;
 
-  const RectInt area = GetPixelArea(*camera);
+  const Rect pixels = camera->GetPixelRect();
+  const RectInt area{RoundToInt(pixels.x), RoundToInt(pixels.y), int(pixels.width), int(pixels.height)};
   const Ref<RenderTexture> texture = camera->GetTargetTexture();
   const TargetId target = texture ? TargetId(texture) : TargetId::CameraTarget();
   const RectInt seen = Cut(area, texture ? *texture : *GraphicsDevice::Get().GetScreen());

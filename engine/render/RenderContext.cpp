@@ -2,7 +2,6 @@
 
 #include "engine/core/Describe.h"
 #include "engine/graphics/GraphicsDevice.h"
-#include "engine/render/PixelArea.h"
 #include "engine/render/SceneLighting.h"
 #include "engine/scene/SceneManager.h"
 
@@ -75,9 +74,11 @@ void RenderContext::Cull(const CullingParameters& parameters, CullingResults& re
 
 void RenderContext::RecordCamera(const Camera& camera) {
   static const PropertyId position("_WorldSpaceCameraPos");
+  Rect pixels = camera.GetPixelRect();
   _commands->SetCameraTarget(camera.GetTargetTexture());
   _commands->SetRenderTarget(TargetId::CameraTarget());
-  _commands->SetViewport(GetPixelArea(camera));
+  _commands->SetViewport(
+      {RoundToInt(pixels.x), RoundToInt(pixels.y), RoundToInt(pixels.width), RoundToInt(pixels.height)});
   _commands->SetViewProjection(camera.GetWorldToCameraMatrix(), camera.GetProjectionMatrix());
   Vector3 eye = camera.GetTransform()->GetPosition();
   _commands->SetGlobal(position, Vector4{eye.x, eye.y, eye.z, 1});

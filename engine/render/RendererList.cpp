@@ -17,8 +17,8 @@ RT_CLASS(RendererList);
 namespace {
 
 // Rising keys, so that the one drawn first has the lowest.
-std::array<int64_t, 5> KeyOf(const Renderer& renderer, uint32_t rendererIndex, const Material& material,
-                             float distance, int sorting, size_t place) {
+std::array<int64_t, 5> KeyOf(const Renderer& renderer, const Material& material, float distance, int sorting,
+                             size_t place) {
   std::array<int64_t, 5> key{};
   if (sorting & SortByLayer)
     key[0] = SortingLayers::GetOrder(renderer.GetSortingLayerID()) * (int64_t{1} << 32) + renderer.GetSortingOrder();
@@ -28,7 +28,8 @@ std::array<int64_t, 5> KeyOf(const Renderer& renderer, uint32_t rendererIndex, c
   // In steps of a tenth and more, so that equal materials can stay together.
   if (sorting & SortFrontToBack) key[2] = static_cast<int64_t>(std::log2(std::max(distance, 0.01f)) * 8);
   if (sorting & SortBackToFront) key[2] = -static_cast<int64_t>(distance * 1024);
-  if (sorting & SortByState) key[3] = renderer.KeepsOrder() ? rendererIndex : material.GetInstanceID();
+  // What keeps its order lies over the rest, as a text over the card that it stands on.
+  if (sorting & SortByState) key[3] = renderer.KeepsOrder() ? INT64_MAX : material.GetInstanceID();
   key[4] = static_cast<int64_t>(place);
   return key;
 }
@@ -157,8 +158,8 @@ void RendererList::Select(uint32_t rendererIndex, Vector3 eye, const Matrix4x4& 
       Vector3 center = renderer->GetBounds().center;
       distance = visible.camera->GetIsOrthographic() ? -view.MultiplyPoint3x4(center).z : Distance(center, eye);
     }
-    _entries.push_back({KeyOf(*renderer, rendererIndex, *_draws[i].material, *distance, settings.sorting, i),
-                        uint32_t(i), rendererIndex});
+    _entries.push_back(
+        {KeyOf(*renderer, *_draws[i].material, *distance, settings.sorting, i), uint32_t(i), rendererIndex});
     kept = i + 1;
   }
   _draws.resize(kept);

@@ -7,7 +7,7 @@
 namespace rt {
 
 // The cosine of half the turn from which on a bend has a flat corner. Cut along their middle, softer ones reach as much
-// farther out.
+// farther out, unless a part beside them is short: the tiny steps of a slow hand have no corners.
 static constexpr float kSharp = 0.7f;
 
 const Ref<Material>& Ribbon::GetDefaultMaterial() {
@@ -38,9 +38,10 @@ void Ribbon::Draw(std::span<const Vector3> points, const Look& look, const Ref<M
   _positions.clear();
   _uvs.clear();
   _colors.clear();
+  auto getWidth = [&](int point) { return Lerp(look.startWidth, look.endWidth, float(point) / last); };
   auto addPair = [&](int point, Vector3 across) {
     const float along = float(point) / last;
-    across = across * Lerp(look.startWidth, look.endWidth, along);
+    across = across * getWidth(point);
     for (float side : {0.f, 1.f}) {
       _positions.push_back(points[point] + across * (side - 0.5f));
       _uvs.push_back({along, side});
@@ -48,15 +49,18 @@ void Ribbon::Draw(std::span<const Vector3> points, const Look& look, const Ref<M
     }
   };
   Vector3 before;  // across the part that arrives at a point
+  float lengthBefore = 0;
   for (int i = 0; i <= last; ++i) {
-    Vector3 after = i < last ? Cross(points[i + 1] - points[i], _forward).Normalized() : before;
+    const Vector3 part = i < last ? points[i + 1] - points[i] : Vector3();
+    const float length = part.Magnitude(), shorter = std::min(std::exchange(lengthBefore, length), length);
+    Vector3 after = Cross(part, _forward).Normalized();
     if (after == Vector3()) after = before;
     if (before == Vector3()) before = after;
     // Both parts keep their full width up to the point.
     const Vector3 middle = (before + after).Normalized();
     const float reach = Dot(middle, before);
     if (reach > kSharp) {
-      addPair(i, middle / reach);
+      addPair(i, shorter > std::abs(getWidth(i)) / 2 ? middle / reach : middle);
     } else {
       addPair(i, before);
       addPair(i, after);

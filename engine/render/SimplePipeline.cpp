@@ -3,7 +3,6 @@
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
 #include "engine/render/ImageEffect.h"
-#include "engine/render/PixelArea.h"
 #include "engine/render/SimpleSettings.h"
 
 namespace rt {
@@ -52,7 +51,9 @@ void SimplePipeline::Render(RenderContext& context, const std::vector<Ref<Camera
 void SimplePipeline::Clear(CommandBuffer& commands, const Camera& camera) {
   if (camera.GetClearFlags() == CameraClear::Nothing) return;
   // A camera clears its own part of the target alone.
-  commands.EnableScissorRect(GetPixelArea(camera));
+  Rect pixels = camera.GetPixelRect();
+  commands.EnableScissorRect(
+      {RoundToInt(pixels.x), RoundToInt(pixels.y), RoundToInt(pixels.width), RoundToInt(pixels.height)});
   commands.ClearRenderTarget(true, camera.GetClearFlags() != CameraClear::Depth, camera.GetBackgroundColor());
   commands.DisableScissorRect();
 }

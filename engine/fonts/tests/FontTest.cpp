@@ -149,6 +149,30 @@ TEST(FontTest, DamagedLettersAreNamedOnce) {
   EXPECT_NE(log.Lines(LogType::Error)[0].find("font/title.ttf"), std::string::npos);
 }
 
+// Their outlines lie over themselves, or do so once they are bold.
+TEST(FontTest, FieldsHaveNoHoles) {
+  for (auto [text, style] : {std::pair{"ç", FontStyle::Normal}, {"굴", FontStyle::Normal}, {"a", FontStyle::Bold}}) {
+    const TextLayout layout = LayOut(text);
+    const TextLayout::Glyph& glyph = layout.GetGlyphs()[0];
+    const GlyphPicture picture = glyph.face->Draw(glyph.glyph, 48, style, false);
+    const GlyphPicture field = glyph.face->Draw(glyph.glyph, 48, style, true);
+    auto at = [](const GlyphPicture& drawn, int x, int y) {
+      x -= drawn.left, y -= drawn.bottom;
+      const bool isThere = x >= 0 && y >= 0 && x < drawn.width && y < drawn.height;
+      return isThere ? drawn.pixels[size_t(y) * drawn.width + x] : 0;
+    };
+    int holes = 0;
+    for (int y = field.bottom; y < field.bottom + field.height; ++y) {
+      for (int x = field.left; x < field.left + field.width; ++x) {
+        bool isInside = true;
+        for (int side : {-1, 0, 1}) isInside &= at(picture, x + side, y) == 255 && at(picture, x, y + side) == 255;
+        holes += isInside && at(field, x, y) < 120;
+      }
+    }
+    EXPECT_EQ(holes, 0) << text;
+  }
+}
+
 TEST(FontTest, GlyphsAreDrawnOnce) {
   const FontFace& face = Font::GetBuiltIn()->GetFace();
   uint32_t glyph = LayOut("I").GetGlyphs()[0].glyph;

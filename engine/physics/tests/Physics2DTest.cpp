@@ -123,6 +123,17 @@ TEST_F(Physics2DTest, APolygonHasHolesAndALoopIsClosed) {
   EXPECT_NEAR(PlaceOf(wedge).y, -1, 0.03f);
 }
 
+TEST_F(Physics2DTest, ABodyThatWasHeldIsLetGoAtRest) {
+  auto body = Body({0, 50, 0});
+  loop.Pass(1);
+  EXPECT_LT(body->velocity.y, -9);
+  body->kind = BodyKind2D::Static;
+  loop.Pass(0.1);
+  body->kind = BodyKind2D::Dynamic;
+  loop.Pass(0.1);
+  EXPECT_NEAR(body->velocity.y, -1, 0.3f);
+}
+
 TEST_F(Physics2DTest, ASpringCarriesItsBodyUntilTheOtherOneIsDeleted) {
   auto hook = Body({0, 5, 0}), weight = Body({0, 3, 0});
   hook->kind = BodyKind2D::Kinematic;

@@ -52,6 +52,11 @@ TEST(TrailTest, IsDrawnBehindItsObjectTowardsTheCameraAndFades) {
   line->positions = {{0, 3, -3}, {0, -3, 0}, {0, 3, 0}, {0, 3, 3}};
   loop.Step();
   EXPECT_TRUE(isRed(35, 16)) << "as wide as ever beside a sharp bend";
+  line->positions = {{0, -2, -2}};
+  for (int i = 0; i < 100; ++i)
+    line->positions.push_back(line->positions.back() + Vector3{0, i % 2 * 0.08f, (i + 1) % 2 * 0.08f});
+  loop.Step();
+  EXPECT_NE(isRed(35, 35), isRed(35, 28)) << "no wider where a slow hand has drawn it in tiny steps";
   SceneManager::Reset();
   RenderLoop::Reset();
   Screen::Get() = Screen();

@@ -30,8 +30,11 @@ struct Candidate {
 
 // What is in front comes first.
 void Sort(std::vector<Candidate>& all) {
-  std::ranges::sort(
-      all, {}, [](const Candidate& c) { return std::tuple(c.key, c.result.distance, -c.drawOrder, c.result.index); });
+  std::ranges::sort(all, {}, [](const Candidate& c) {
+    // In steps, as cameras have it: things on one plane differ by the rounding of their raycasters.
+    const float distance = std::round(c.result.distance * 1024);
+    return std::tuple(c.key, distance, -c.drawOrder, c.result.index);
+  });
   // Within a canvas the depth counts, not the distance. One comparison of both would be no order, so the elements of
   // each canvas trade the places that they have got.
   for (size_t i = 0; i < all.size(); ++i) {

@@ -710,6 +710,17 @@ TEST_F(EventSystemTest, WhatIsSeenInFrontIsTouched) {
   EXPECT_EQ(look(128, 128), "green seen, green touched");
   comesAgain(card);
   EXPECT_EQ(look(128, 128), "red seen, red touched");
+  auto label = New<SceneObject>("label")->AddComponent<Canvas>();
+  label->SetMode(CanvasMode::World);
+  label->SetWorldCamera(eye);
+  label->GetSceneObject()->AddComponent<GraphicRaycaster>();
+  RectTransform& place = *label->GetTransform()->AsRect();
+  place.SetLocalPosition({});
+  place.SetLocalScale(Vector3::One());
+  place.SetSizeDelta({4, 4});
+  AddImage("green", {0, 0, 4, 4}, {0, 1, 0, 1}, label->GetTransform());
+  for (int x = 118; x < 138; x += 2) EXPECT_EQ(look(x, 128), "green seen, green touched") << "on its card, at " << x;
+  label->GetSceneObject()->DestroyImmediate();
   auto screen = addScreen("red", {1, 0, 0, 1}, {10, 10, 236, 236});
   addScreen("green", {0, 1, 0, 1}, {190, 190, 40, 40});
   EXPECT_EQ(look(210, 210), "green seen, green touched");

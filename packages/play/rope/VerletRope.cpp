@@ -50,20 +50,29 @@ void VerletRope::OnCreated() {
   if (!_presetDatas.empty()) GetSimulation();
 }
 
+rt::Vector3 VerletRope::HangFrom(rt::Vector3 hold, float drop) const {
+  const auto ground = isEnableCollision ? rt::Physics::Raycast({hold, -rt::Vector3::Up()}, drop + collisionRadius,
+                                                               uint32_t(collisionLayerMask))
+                                        : std::nullopt;
+  const float free = ground ? std::max(ground->distance - collisionRadius, 0.0f) : drop;
+  return hold + rt::Vector3{drop - free, -free, 0};
+}
+
 std::vector<rt::Vector3> VerletRope::Hang() const {
   std::optional<rt::Vector3> start, end;
   for (const VerletRopeAttach& attach : _verletRopeAttaches)
     if (attach.controlPoint)
       (attach.attachMode == AttachMode::AttachStart ? start : end) = attach.controlPoint->GetPosition();
   const int pieces = std::max(segmentLength - 1, 1);
-  const rt::Vector3 length{0, ropeSegLen * float(pieces), 0};
-  const rt::Vector3 first = start ? *start : end ? *end - length : rt::Vector3(), last = end ? *end : first - length;
+  const rt::Vector3 first = start ? *start : end.value_or(rt::Vector3()), last = end.value_or(first);
   // Between two control points its middle hangs down.
-  const float sag = std::sqrt(std::max(length.SqrMagnitude() - (last - first).SqrMagnitude(), 0.0f)) / 2;
+  const float length = ropeSegLen * float(pieces),
+              sag = std::sqrt(std::max(length * length - (last - first).SqrMagnitude(), 0.0f)) / 2;
   std::vector<rt::Vector3> points;
   for (int i = 0; i < segmentLength; ++i) {
     const float way = float(i) / float(pieces);
-    points.push_back(rt::Lerp(first, last, way) - rt::Vector3{0, sag * (1 - std::abs(2 * way - 1)), 0});
+    const float drop = start && end ? sag * (1 - std::abs(2 * way - 1)) : length * (end ? 1 - way : way);
+    points.push_back(HangFrom(rt::Lerp(first, last, way), drop));
   }
   return points;
 }

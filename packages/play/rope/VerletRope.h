@@ -92,6 +92,8 @@ class VerletRope : public rt::Behaviour {
   friend class VerletRopeSimulationMono;
   // Returns where the first control point is, if there is one.
   std::optional<rt::Vector3> FindHold() const;
+  // Returns the place so far below. What it collides with is in the way: the rest of the rope lies on that.
+  rt::Vector3 HangFrom(rt::Vector3 hold, float drop) const;
   // Returns the points of a rope that hangs still from its control points, or else from the origin.
   std::vector<rt::Vector3> Hang() const;
   // Makes the points at the first call, and brings them to where the rope is held now.

@@ -3,16 +3,16 @@
 #include "engine/assets/Resources.h"
 #include "engine/core/Describe.h"
 #include "engine/scene/Layers.h"
-#include "engine/scene/content/Authored.h"
 #include "engine/scene/content/Copy.h"
 
 namespace Kestrum::Nimbo::Water2D {
 
-// Keeps the two cameras of the ImageController beside it looking as the main one does.
+// Keeps the two cameras of the ImageController beside it looking as the main one does, whichever that is.
 class CameraFollower : public rt::Behaviour {
   RT_OBJECT(CameraFollower)
   void Follow(const rt::Ref<rt::Camera>& main) {
-    _main = main;
+    if (std::exchange(_main, main) != main)
+      main->SetCullingMask((main->GetCullingMask() & ~(1 << kDropLayer)) | 1 << kSurfaceLayer);
     _view = ViewOf(*main);
     const ImageController& images = *GetComponent<ImageController>();
     GetTransform()->SetPositionAndRotation(main->GetTransform()->GetPosition(), main->GetTransform()->GetRotation());
@@ -25,14 +25,15 @@ class CameraFollower : public rt::Behaviour {
 
  protected:
   void OnLateFrame() override {
-    if (!_main || ViewOf(*_main) == _view) return;
+    const rt::Ref<rt::Camera> main = rt::Camera::GetMain();
+    if (!main || (main == _main && ViewOf(*main) == _view)) return;
     const rt::Ref<ImageController> images = GetComponent<ImageController>();
-    if (ViewOf(*_main).pixels != _view.pixels) {
+    if (ViewOf(*main).pixels != _view.pixels) {
       images->waterCollection->RebuildRenderTexturesAll(0.5f);
       images->backgroundCollection->RebuildRenderTexturesAll(1);
       images->SetTexture();
     }
-    Follow(_main);
+    Follow(main);
     StartRoutine(images->backgroundCollection->PlayRenderer());
   }
 
@@ -57,7 +58,7 @@ class CameraFollower : public rt::Behaviour {
   rt::Ref<rt::Camera> _main;
   View _view;
 };
-RT_CLASS(CameraFollower, RT_BASES(rt::Behaviour), RT_FIELD(_main).Hidden().With(rt::Serialized));
+RT_CLASS(CameraFollower, RT_BASES(rt::Behaviour));
 
 rt::Ref<WaterController> AddReadyWater(rt::Vector3 emitter) {
   const rt::Ref<rt::Camera> main = rt::Camera::GetMain();
@@ -66,7 +67,6 @@ rt::Ref<WaterController> AddReadyWater(rt::Vector3 emitter) {
       rt::Copy(rt::Resources::Load<rt::SceneObject>("Water2D/Water"))->GetComponentInChildren<WaterController>();
   controller->GetTransform()->SetPosition(emitter);
   rt::Layers::SetName(kDropLayer, controller->setting.particle.layerStr);
-  main->SetCullingMask((main->GetCullingMask() & ~(1 << kDropLayer)) | 1 << kSurfaceLayer);
   controller->imageController->GetSceneObject()->AddComponent<CameraFollower>()->Follow(main);
   return controller;
 }

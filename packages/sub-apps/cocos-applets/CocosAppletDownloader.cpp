@@ -5,6 +5,8 @@
 #include "engine/core/Describe.h"
 #include "engine/core/text/Format.h"
 #include "engine/files/AppFolders.h"
+#include "engine/files/Directory.h"
+#include "engine/files/File.h"
 #include "engine/files/Path.h"
 #include "engine/tasks/Abandon.h"
 #include "engine/tasks/Delay.h"
@@ -238,9 +240,19 @@ void CocosAppletDownloader::ReportBytes(double bytes, int64_t total) {
 }
 
 rt::Task<> CocosAppletDownloader::Install(Applet applet, rt::CancelToken token) {
+  while (applet->IsBusy()) co_await rt::NextFrame(token);
   token.ThrowIfCancelled();
   _context.stage = "unzip";
+  // It may have been deleted since the archives were chosen.
+  applet->RefreshInfo(CocosAppletData::RefreshFlag::All);
   const CocosAppletManifest before = applet->Manifest;
+  applet->DropNext();
+  // Goes when the applet is deleted meanwhile. Where we cannot write, the unpacking tells so.
+  const std::string mark = rt::Path::Combine(rt::Path::GetDirectoryName(applet->GetNextFolder()), "begun");
+  rt::Guarded([&] {
+    rt::Directory::Create(applet->GetNextFolder());
+    rt::File::WriteAllText(mark, "");
+  });
   const rt::Task<> unzip = Unzip(applet, token);
   co_await unzip.End();
   // A cancelled download leaves its archives to the workers, and to the next download.
@@ -254,6 +266,11 @@ rt::Task<> CocosAppletDownloader::Install(Applet applet, rt::CancelToken token) 
   unzip.GetResult();
 
   _context.stage = "save";
+  while (applet->IsBusy()) co_await rt::NextFrame(token);
+  if (!rt::File::Exists(mark)) {
+    applet->DropNext();
+    throw rt::InvalidOperationException("The applet was deleted while it was installed: " + _packageId);
+  }
   co_await applet->TakeNext(MakeManifest(before, archives));
   // It has replaced whatever a pack of the store had left half done.
   if (std::ranges::count(archives, MAIN_KEY, &Archive::key))

@@ -51,7 +51,6 @@ std::optional<bool> CocosAppletDownloader::ReadUnzipSetting() {
 
 rt::Task<> CocosAppletDownloader::Unzip(Applet applet, rt::CancelToken token) {
   const std::vector<Archive> archives = _context.downloadedFiles;
-  applet->DropNext();
   std::vector<rt::Ref<rt::Archive>> contents;
   for (const Archive& archive : archives) contents.push_back(rt::Archive::Open(archive.path));
   const bool hasRoom = SubAppSys::PreparedUpdate::HasRoomFor(contents);

@@ -10,7 +10,8 @@ rt::Vector3 VerletRopeSimulationMono::GetPosition(int index) const {
   if (index < 0 || index >= _verletRope.segmentLength || _ropeSegments.empty()) return {};
   // New points hang down from the end: in one place they would never part.
   const int last = static_cast<int>(_ropeSegments.size()) - 1, below = std::max(index - last, 0);
-  return _ropeSegments[index - below].posNow - rt::Vector3{0, _verletRope.ropeSegLen * float(below), 0};
+  const rt::Vector3 end = _ropeSegments[index - below].posNow;
+  return below > 0 ? _verletRope.HangFrom(end, _verletRope.ropeSegLen * float(below)) : end;
 }
 
 void VerletRopeSimulationMono::CreateRope(std::span<const rt::Vector3> list) {
@@ -23,7 +24,7 @@ void VerletRopeSimulationMono::CreateRope(int length, rt::Vector3 startPosition)
   if (length < 0) throw rt::ArgumentOutOfRangeException("length");
   std::vector<rt::Vector3> points;
   for (int i = 0; i < length; ++i)
-    points.push_back(startPosition - rt::Vector3{0, _verletRope.ropeSegLen * float(i), 0});
+    points.push_back(_verletRope.HangFrom(startPosition, _verletRope.ropeSegLen * float(i)));
   CreateRope(points);
 }
 
@@ -103,9 +104,12 @@ void VerletRopeSimulationMono::Collide() {
     const rt::Vector3 before = point;
     rt::Physics::OverlapSphereInto(_colliders, kMostColliders, before, radius, _verletRope.collisionLayerMask);
     for (const rt::Ref<rt::Collider>& collider : _colliders) {
-      rt::Vector3 closest = collider->ClosestPoint(point);
-      if ((closest - before).SqrMagnitude() < radius * radius)
-        point = closest + (point - closest).Normalized() * radius;
+      rt::Vector3 from = point, closest = collider->ClosestPoint(from);
+      const bool isInside = closest == from;
+      // It goes out where it has come in; one that was inside before may be pulled out.
+      if (isInside) closest = collider->ClosestPoint(from = _ropeSegments[i].posOld);
+      if (isInside ? closest != from : (closest - before).SqrMagnitude() < radius * radius)
+        point = closest + (from - closest).Normalized() * radius;
     }
   }
   _colliders.clear();

@@ -125,6 +125,32 @@ TEST_F(RopeTest, SharesOfItsLengthNamePoints) {
   EXPECT_EQ(log.Lines(), std::vector<std::string>{"点的列表不能为空"});
 }
 
+TEST_F(RopeTest, LiesOnTheGroundWhereItIsTooLong) {
+  Add<rt::BoxCollider>({0, -5, 0})->SetSize({50, 10, 50});
+  rope->isEnableCollision = true;
+  const auto isAboveGround = [&] {
+    loop.Step(1.0 / 30);
+    for (int i = 0; i < rope->segmentLength; ++i)
+      if (rope->GetPositionByIndex(i).y < 0.05f) return false;
+    return true;
+  };
+  const auto hook = At({0, 2.2f, 0});
+  rope->AddAttachPoint({hook});
+  for (int frame = 0; frame < 200; ++frame) {
+    EXPECT_TRUE(isAboveGround()) << "It is jerked and swung, frame " << frame;
+    hook->SetPosition({1.5f * std::cos(float(frame) * 0.03f), 2.2f, 0});
+  }
+  rope->segmentLength = 40;
+  EXPECT_TRUE(isAboveGround()) << "it has grown";
+  rope->CreateRope(30, {0, 1, 0});
+  EXPECT_TRUE(isAboveGround());
+  rope = Add<VerletRope>();
+  rope->isEnableCollision = true;
+  rope->AddAttachPoint({At({-1, 1, 0})});
+  rope->AddAttachPoint({At({1, 1, 0}), AttachMode::AttachEnd});
+  EXPECT_TRUE(isAboveGround()) << "between two hooks";
+}
+
 TEST_F(RopeTest, HangsFromWhereItIsMade) {
   rope->CreateRope(20, {0, 5, 0});
   rope->AddAttachPoint({At({0, 5, 0})});

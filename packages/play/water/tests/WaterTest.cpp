@@ -190,6 +190,18 @@ TEST_F(WaterTest, GoesOnAfterItWasHidden) {
   EXPECT_GT(CountActive(), 2);
 }
 
+TEST_F(WaterTest, FollowsTheGameToAnotherCamera) {
+  rt::GraphicsDevice::Get();
+  loop.Step();
+  const Ref<rt::Camera> closeUp = rt::Copy(camera);
+  closeUp->SetOrthographicSize(1);
+  closeUp->SetCullingMask(-1);
+  camera->SetEnabled(false);
+  loop.Step();
+  EXPECT_EQ(tap->imageController->waterCollection->camera->GetOrthographicSize(), 1);
+  EXPECT_EQ(closeUp->GetCullingMask(), ~(1 << kDropLayer)) << "it sees the water, not the drops";
+}
+
 TEST_F(WaterTest, KeepsTenSpareParticlesAndLeavesNothing) {
   auto countAll = [] { return rt::SceneManager::FindComponents<Water>(true).size(); };
   tap->setting.particleCount = 30;

@@ -10,7 +10,7 @@
 
 namespace Corvane::Shape {
 
-RT_CLASS(TetrahedronMeshAsset, RT_BASES(rt::EngineObject),
+RT_CLASS(TetrahedronMeshAsset, RT_BASES(rt::DataAsset),
          RT_FIELD(m_TetrahedronEdgeIndices).Hidden().With(rt::Serialized),
          RT_FIELD(m_IndexMap).Hidden().With(rt::Serialized),
          RT_FIELD(m_TetrahedronIndices).Hidden().With(rt::Serialized),
@@ -244,10 +244,12 @@ rt::Ref<TetrahedronMeshAsset> TetrahedronMeshAsset::Create(const rt::Mesh& mesh,
       solid.Dispose();
     }
   } made{BaseMesh(mesh, rt::Allocator::TempJob)};
-  made.surface.MergeVertex(1e-6f, made.map);
+  // In a large mesh, rounding sets the two sides of a seam farther apart.
+  const float size = Vector3Extension::MaxValue(made.surface.GetBounds().GetSize());
+  made.surface.MergeVertex(1e-6f * std::max(size, 1.0f), made.map);
   made.solid = {made.surface.GetVertices(), made.surface.GetIndices(), resolution, minimumQuality};
 
-  auto asset = rt::New<TetrahedronMeshAsset>();
+  auto asset = rt::DataAsset::Create<TetrahedronMeshAsset>();
   asset->m_TetrahedronEdgeIndices.assign(made.solid.edgeIndices.begin(), made.solid.edgeIndices.end());
   asset->m_TetrahedronIndices.assign(made.solid.indices.begin(), made.solid.indices.end());
   asset->m_TetrahedronVertices.assign(made.solid.vertices.begin(), made.solid.vertices.end());

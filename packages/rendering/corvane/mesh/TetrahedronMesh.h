@@ -1,6 +1,6 @@
 #pragma once
-#include "engine/core/EngineObject.h"
 #include "engine/jobs/NativeArray.h"
+#include "engine/scene/content/DataAsset.h"
 #include "rendering/corvane/math/Tetrahedron.h"
 
 namespace rt {
@@ -35,7 +35,7 @@ struct TetrahedronMesh {
 };
 
 // A tetrahedral mesh as content, so that it is computed only once.
-class TetrahedronMeshAsset : public rt::EngineObject {
+class TetrahedronMeshAsset : public rt::DataAsset {
   RT_OBJECT(TetrahedronMeshAsset)
   static rt::Ref<TetrahedronMeshAsset> Create(const rt::Mesh& mesh, int resolution, float minimumQuality);
 

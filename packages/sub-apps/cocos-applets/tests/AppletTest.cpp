@@ -213,6 +213,24 @@ TEST_P(BothRoads, BadArchivesLeaveTheInstalledAppletAndAllOutsideItAlone) {
     EXPECT_EQ(End(Begin(GetParam(), id)), std::string("no applet can be named ") + id);
 }
 
+TEST_P(BothRoads, DeletedAtAnyFrameOfItsUpdateItIsWholeTheNextTime) {
+  bool isOver = false;
+  for (int frames = 0, version = 2; !isOver; ++frames, ++version) {
+    Offer(1, 1);
+    Restart();
+    ASSERT_EQ(End(Begin()), "done");
+    Offer(1, version);  // the language alone is new
+    Restart();
+    const auto download = Begin(GetParam());
+    for (int i = 0; i < frames; ++i) loop.StepWithWorkers();
+    isOver = download->IsDone();
+    loop.Run(CocosAppletsMan::DeleteAsync("tiles"));
+    End(download);
+    EXPECT_EQ(End(Begin(GetParam())), "done");
+    EXPECT_EQ(Versions(), "11" + std::to_string(version)) << frames;
+  }
+}
+
 TEST_F(AppletTest, WhereWeCannotWriteTheHostUnpacksFromThenOnAndItsFailureIsRetried) {
   Folder().Write("data/cocos-applets/tiles", "a file in the way");
   EXPECT_NE(End(Begin()), "done");

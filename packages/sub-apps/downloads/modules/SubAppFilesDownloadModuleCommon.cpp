@@ -119,6 +119,8 @@ rt::Task<> SubAppFilesDownloadModuleCommon::UnzipFile(rt::Ref<rt::Archive> archi
   RemoveUnsafeMark(file);
   unpacking.GetResult();
   co_await CheckUnpackedFiles();
+  // The sub-app may have been deleted since they were looked at.
+  CheckUnpacked({_unzippedFileNames.back()});
   SaveIntegrityForKey(file);
 }
 rt::Task<> SubAppFilesDownloadModuleCommon::CheckUnpackedFiles() const {

@@ -3,8 +3,9 @@
 #include <set>
 
 #include "engine/core/Exception.h"
-#include "engine/graphics/Mesh.h"
+#include "engine/graphics/MeshShapes.h"
 #include "engine/math/SeededRandom.h"
+#include "engine/scene/content/ContentText.h"
 #include "rendering/corvane/mesh/BaseMesh.h"
 #include "rendering/corvane/mesh/GeometricMesh.h"
 #include "rendering/corvane/mesh/TetrahedronMesh.h"
@@ -270,6 +271,31 @@ TEST(TetrahedronMesh, FillsABoxOfAnySizeAnywhere) {
     mesh.Dispose();
   }
   EXPECT_THROW(TetrahedronMeshAsset::Create(*MakeBox({}, 0), 4, 0), rt::ArgumentException);
+}
+
+TEST(TetrahedronMesh, ALargeSphereIsWeldedAndFilledAsASmallOne) {
+  for (float scale : {1.0f, 300.0f}) {
+    auto sphere = rt::MakeSphere();
+    std::vector<rt::Vector3> vertices = sphere->GetVertices();
+    for (rt::Vector3& vertex : vertices) vertex *= scale;
+    sphere->SetVertices(vertices);
+    auto asset = TetrahedronMeshAsset::Create(*sphere, 3, 0);
+    EXPECT_EQ(asset->GetNumOriginVertices(), 266) << scale;
+    TetrahedronMesh mesh = asset->GetTetrahedronMesh(kTemp);
+    double volume = 0;
+    for (int i = 0; i < mesh.GetNumTetrahedrons(); ++i) volume += mesh.GetVolume(i);
+    EXPECT_NEAR(volume / std::pow(scale, 3), rt::kPi / 6, 0.02) << scale;
+    mesh.Dispose();
+  }
+}
+
+TEST(TetrahedronMesh, AnAssetIsLoadedAsContent) {
+  const rt::ContentText text("Corvane.Shape.TetrahedronMeshAsset Solid\n  m_TetrahedronIndices: 0 1 2 3\n", "solid");
+  auto asset = rt::Cast<TetrahedronMeshAsset>(rt::DataAsset::Load(text, nullptr));
+  ASSERT_TRUE(asset);
+  TetrahedronMesh mesh = asset->GetTetrahedronMesh(kTemp);
+  EXPECT_EQ(mesh.GetNumTetrahedrons(), 1);
+  mesh.Dispose();
 }
 
 }  // namespace
