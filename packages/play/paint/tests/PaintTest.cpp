@@ -103,6 +103,22 @@ TEST_F(PaintTest, OnlyAMeshOfTheNameIsHitInTheChosenCoordinates) {
   EXPECT_EQ(painter->ScreenPosToUV({96, 160}), PaintBase::kNoPoint);
 }
 
+TEST_F(PaintTest, OfAModelsPartsTheFrontOneIsPainted) {
+  auto painter = Start();
+  std::vector<Ref<rt::Transform>> parts;
+  for (int i = 0; i < 4; ++i) {
+    const auto part = New<rt::SceneObject>("Sheet part");
+    parts.emplace_back(part->GetTransform())->SetPosition({0, 0, float(i)});
+    const Ref<rt::Mesh> mesh = part->AddComponent<rt::MeshCollider>()->mesh = rt::MakeQuad();
+    mesh->SetUVs(0, std::vector(4, Vector2{0.2f * float(i), 0.5f}));
+  }
+  for (int i = 0; i < 4; ++i) {
+    parts[i]->Translate({0, 0, -4});
+    EXPECT_NEAR(painter->ScreenPosToUV({128, 128}).x, 0.2f * float(i), 1e-3);
+    parts[i]->Translate({0, 0, 4});
+  }
+}
+
 TEST_F(PaintTest, LongStepsGetEvenlySpacedStamps) {
   auto painter = Start();
   painter->PaintMaxDistance = 0.25f;

@@ -129,16 +129,16 @@ TEST_F(RopeTest, LiesOnTheGroundWhereItIsTooLong) {
   Add<rt::BoxCollider>({0, -5, 0})->SetSize({50, 10, 50});
   rope->isEnableCollision = true;
   const auto isAboveGround = [&] {
-    loop.Step();
+    loop.Step(1.0 / 30);
     for (int i = 0; i < rope->segmentLength; ++i)
       if (rope->GetPositionByIndex(i).y < 0.05f) return false;
     return true;
   };
-  const auto hook = At({0, 1, 0});
+  const auto hook = At({0, 2.2f, 0});
   rope->AddAttachPoint({hook});
   for (int frame = 0; frame < 200; ++frame) {
-    EXPECT_TRUE(isAboveGround()) << "It is swung, frame " << frame;
-    hook->SetPosition({1.5f * std::sin(float(frame) * 0.03f), 1, 0});
+    EXPECT_TRUE(isAboveGround()) << "It is jerked and swung, frame " << frame;
+    hook->SetPosition({1.5f * std::cos(float(frame) * 0.03f), 2.2f, 0});
   }
   rope->segmentLength = 40;
   EXPECT_TRUE(isAboveGround()) << "it has grown";
