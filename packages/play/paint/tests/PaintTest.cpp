@@ -119,6 +119,21 @@ TEST_F(PaintTest, OfAModelsPartsTheFrontOneIsPainted) {
   }
 }
 
+TEST_F(PaintTest, AStrokeOverTheSeamOfABallLeavesItsBackAlone) {
+  auto painter = Start();
+  painter->PaintMaxDistance = 0.05f;
+  collider->mesh = rt::MakeSphere();
+  for (float angle : {0, 90, 180, 270}) {
+    sheet->GetTransform()->SetEulerAngles({0, angle, 0});
+    painter->EndPaint();
+    painter->ResetProgressTexture();
+    const float left = painter->ScreenPosToUV({100, 128}).x, right = painter->ScreenPosToUV({156, 128}).x;
+    for (Vector2 point : {Vector2{100, 128}, {156, 128}}) painter->Painting(point, true, true);
+    const bool isSeam = std::abs(left - right) > 0.5f;
+    EXPECT_EQ(painter->GetProgressTextureRValue({(left + right) / 2, 0.5f}), isSeam ? 0 : 1) << angle;
+  }
+}
+
 TEST_F(PaintTest, LongStepsGetEvenlySpacedStamps) {
   auto painter = Start();
   painter->PaintMaxDistance = 0.25f;
