@@ -150,6 +150,7 @@ TEST_F(StoryTest, TheControlsPauseAndALitNodeJumps) {
   ASSERT_TRUE(music);
 
   Tap(bar->Find("InteractiveNodes/1")->GetSceneObject());
+  for (bool paused : {true, false}) rt::Application::SetPaused(paused);  // while the node bounces
   ASSERT_TRUE(Await("big"));
   EXPECT_TRUE(music->GetDisposed());
   StoryEvent::BigInteractiveBack();  // while the mask still opens

@@ -71,13 +71,19 @@ rt::Task<> WebSocket::OpenAsync(std::string url, rt::HttpHeaders headers) {
 rt::Task<> WebSocket::ReceiveAsync(rt::Ref<rt::WebSocketClient> from) {
   std::string text;
   bool isNew = true;  // the next piece begins a message
-  std::exception_ptr error;
   while (isConnected && ws == from) {
     rt::WebSocketClient::Piece piece;
+    std::exception_ptr error;
     try {
       piece = co_await from->Receive(kPieceSize - text.size());
     } catch (...) {
       error = std::current_exception();
+    }
+    // The scripts have left this server meanwhile: what it still had to say concerns nobody.
+    if (!isConnected || !(ws == from)) break;
+    if (error) {
+      isConnected = false;
+      Report(error);
       break;
     }
     if (piece.isClose) {
@@ -91,24 +97,20 @@ rt::Task<> WebSocket::ReceiveAsync(rt::Ref<rt::WebSocketClient> from) {
     if ((!text.empty() || isWhole) && OnMessage) rt::Guarded([&] { OnMessage(text); });
     text = rest;
   }
-  // Closing ends the wait too, and has said so.
-  if (!error || !isConnected || !(ws == from)) co_return;
-  isConnected = false;
-  Report(error);
 }
 
 void WebSocket::SendWebSocketMessage(const std::string& message) {
   if (!isConnected || !ws) return;
   messageQueue.push_back(message + terminated);
-  if (!sendIng) ProcessMessageQueue().Forget();
+  ProcessMessageQueue().Forget();
 }
 
 rt::Task<> WebSocket::ProcessMessageQueue() {
-  if (!isConnected || sendIng) co_return;
-  sendIng = true;
+  const rt::Ref<rt::WebSocketClient> socket = ws;
+  if (!isConnected || !socket || sendIng == socket) co_return;
+  sendIng = socket;
   std::exception_ptr error;
-  while (!messageQueue.empty() && isConnected && ws) {
-    const rt::Ref<rt::WebSocketClient> socket = ws;
+  while (!messageQueue.empty() && isConnected && ws == socket) {
     try {
       co_await socket->Send(messageQueue.front());
     } catch (...) {
@@ -117,8 +119,8 @@ rt::Task<> WebSocket::ProcessMessageQueue() {
     }
     if (ws == socket && !messageQueue.empty()) messageQueue.pop_front();
   }
-  sendIng = false;
-  if (error && isConnected) Report(error);
+  if (sendIng == socket) sendIng = nullptr;
+  if (error && isConnected && ws == socket) Report(error);
 }
 
 rt::Task<> WebSocket::CloseAsync() {

@@ -36,7 +36,7 @@ class WebSocket : public rt::Object {
   void Report(const std::exception_ptr& error);
 
   bool isConnected = false;
-  bool sendIng = false;
+  rt::Ref<rt::WebSocketClient> sendIng;  // the connection to which the queue is being sent
   std::deque<std::string> messageQueue;
 };
 

@@ -20,27 +20,58 @@ rt::Vector4 TexelSizeOf(const rt::Texture& texture) {
   return {1 / width, 1 / height, width, height};
 }
 
-// One item for each texel of a UV map with so many channels.
+// One item for each texel of a UV map with so many channels. It merges into the texel of the base that the map names.
+// Where the stamp is coarser than the base, or turned, some texels would be left out between those. So all items run
+// twice, and at first each fills its surroundings, halfway to its neighbours.
 template <int Channels>
 struct ApplyJob {
   std::span<uint32_t> baseData;
   std::span<const rt::Color32> previousBaseData, resultData;
   std::span<const rt::Color> uvData;
-  int baseWidth, baseHeight;
+  int baseWidth, baseHeight, uvWidth;
   IDecalSetter::Decscriptor decscriptor;
+  bool fillsAround;
 
   void Execute(int k) const {
-    const float u = uvData[k].r, v = uvData[k].g;
-    if (Channels == 2 ? u == 0 || v == 0 : u == 0 && v == 0) return;
-    const int j = Place(v, baseHeight) * baseWidth + Place(u, baseWidth);
-    // Several items may meet in one texel; it is written whole, so that one of them wins.
-    std::atomic_ref(baseData[j])
-        .store(std::bit_cast<uint32_t>(Merge(previousBaseData[j], resultData[k])), std::memory_order_relaxed);
+    if (!IsCovered(k)) return;
+    const rt::Vector2 place = PlaceOf(k);
+    if (!fillsAround) return Store(Clamp(place.x + 0.25f, baseWidth), Clamp(place.y + 0.25f, baseHeight), k);
+    if (resultData[k].a == 0) return;
+    const int column = k % uvWidth, row = k / uvWidth, rows = int(uvData.size()) / uvWidth;
+    const rt::Vector2 reach = (WayToNext(k, 1, column, uvWidth) + WayToNext(k, uvWidth, row, rows)) / 2;
+    const int right = rt::ToInt(std::floor(std::min(place.x + reach.x - 0.5f, baseWidth - 1.0f)));
+    const int top = rt::ToInt(std::floor(std::min(place.y + reach.y - 0.5f, baseHeight - 1.0f)));
+    for (int y = Clamp(std::ceil(place.y - reach.y - 0.5f), baseHeight); y <= top; ++y)
+      for (int x = Clamp(std::ceil(place.x - reach.x - 0.5f), baseWidth); x <= right; ++x) Store(x, y, k);
   }
 
-  static int Place(float coordinate, int size) {
-    const float place = coordinate * size + 0.25f;
-    return place > 0 ? int(std::min(place, size - 1.0f)) : 0;
+  bool IsCovered(int k) const {
+    const float u = uvData[k].r, v = uvData[k].g;
+    return Channels == 2 ? u != 0 && v != 0 : u != 0 || v != 0;
+  }
+  rt::Vector2 PlaceOf(int k) const { return {uvData[k].r * baseWidth, uvData[k].g * baseHeight}; }
+  static int Clamp(float place, int size) { return place > 0 ? int(std::min(place, size - 1.0f)) : 0; }
+
+  // Returns the way to the nearer of the items `step` before and after, in texels of the base. One that is far away
+  // lies on another piece of the texture.
+  rt::Vector2 WayToNext(int k, int step, int index, int count) const {
+    rt::Vector2 shortest;
+    float least = 8;
+    for (int side : {-1, 1}) {
+      if (index + side < 0 || index + side >= count || !IsCovered(k + side * step)) continue;
+      const rt::Vector2 way = PlaceOf(k + side * step) - PlaceOf(k), off{std::abs(way.x), std::abs(way.y)};
+      if (off.x + off.y >= least) continue;
+      shortest = off;
+      least = off.x + off.y;
+    }
+    return shortest;
+  }
+
+  // Several items may meet in one texel; it is written whole, so that one of them wins.
+  void Store(int x, int y, int k) const {
+    const int j = y * baseWidth + x;
+    std::atomic_ref(baseData[j])
+        .store(std::bit_cast<uint32_t>(Merge(previousBaseData[j], resultData[k])), std::memory_order_relaxed);
   }
 
   rt::Color32 Merge(rt::Color32 previous, rt::Color32 result) const {
@@ -74,8 +105,10 @@ void GraphicsDecalSetter::Apply(const Texture& baseTexture, const Texture& resul
   commands->SetComputeParam(m_Core, 0, id.uv, rt::TextureValue{uvTexture});
   commands->SetComputeParam(m_Core, id.baseSize, TexelSizeOf(*baseTexture));
   commands->SetComputeParam(m_Core, id.uvSize, TexelSizeOf(*uvTexture));
-  commands->SetComputeParam(m_Core, id.descriptor, rt::Vector4{float(decscriptor.AlphaOP), 0, 0, 0});
-  commands->DispatchCompute(m_Core, 0, (uvTexture->GetWidth() + 7) / 8, (uvTexture->GetHeight() + 7) / 8);
+  for (bool fillsAround : {true, false}) {
+    commands->SetComputeParam(m_Core, id.descriptor, rt::Vector4{float(decscriptor.AlphaOP), float(fillsAround), 0, 0});
+    commands->DispatchCompute(m_Core, 0, (uvTexture->GetWidth() + 7) / 8, (uvTexture->GetHeight() + 7) / 8);
+  }
   rt::GraphicsDevice::Get().Execute(*commands);
   m_Core->kernelValues[0].Clear();
   rt::RenderTexture::ReleaseTemporary(previous);
@@ -96,8 +129,11 @@ void LegacyDecalSetter::Apply(const Texture& baseTexture, const Texture& resultT
   std::ranges::transform(previous.pixels, merged.begin(), [](rt::Color32 c) { return std::bit_cast<uint32_t>(c); });
 
   auto run = [&]<class Job>(std::type_identity<Job>) {
-    const Job job{merged, previous.pixels, result.pixels, uvs, previous.width, previous.height, decscriptor};
-    rt::ScheduleParallel(job, int(uvs.size()), ComputeInnerloopBatchCount(int(uvs.size()))).Complete();
+    for (bool fillsAround : {true, false}) {
+      const Job job{merged,          previous.pixels, result.pixels, uvs,        previous.width,
+                    previous.height, stamp.width,     decscriptor,   fillsAround};
+      rt::ScheduleParallel(job, int(uvs.size()), ComputeInnerloopBatchCount(int(uvs.size()))).Complete();
+    }
   };
   if (uvTexture->GetFormat() == rt::TextureFormat::RG16F)
     run(std::type_identity<ApplyRGHalfJob>());

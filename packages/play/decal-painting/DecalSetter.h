@@ -7,7 +7,8 @@
 namespace DecalPainting {
 
 // Merges a stamp into a layer. Each texel of the result goes to the texel of the base that the UV map names for it: the
-// colour moves towards the stamp's by the stamp's alpha, and that alpha is added to the base's or taken off it.
+// colour moves towards the stamp's by the stamp's alpha, and that alpha is added to the base's or taken off it. Texels
+// between those take the stamp's nearest.
 class IDecalSetter : public rt::IDisposable {
  public:
   RT_INTERFACE(IDecalSetter)

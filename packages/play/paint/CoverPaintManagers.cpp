@@ -100,8 +100,16 @@ void CoverPaintBase::PaintingProgressByUV(Vector2 UV, bool lerp) { PaintAtUV(UV,
 void CoverPaintBase::PaintOnScreen(Vector2 screenPosition, Layers layers, bool lerp) {
   if (_destroyed) return;
   const Ref self(this);
-  _screenPosition = screenPosition;
-  PaintPoint(HitUVPosition(), layers, lerp);
+  const Vector2 before = std::exchange(_screenPosition, screenPosition);
+  const bool isHit = HitUVPosition();
+  PaintPoint(isHit, layers, lerp && !CrossesSeam(before));
+}
+
+bool CoverPaintBase::CrossesSeam(Vector2 screenPosBefore) {
+  const float distance = Distance(_lastUVPos, _textureCoord);
+  if (_lastUVPos == kNoPoint || _textureCoord == kNoPoint || distance <= PaintMaxDistance) return false;
+  const Vector2 halfway = ScreenPosToUV((screenPosBefore + _screenPosition) / 2);
+  return halfway != kNoPoint && Distance(halfway, (_lastUVPos + _textureCoord) / 2) > distance / 3;
 }
 
 void CoverPaintBase::PaintAtUV(Vector2 uv, Layers layers, bool lerp) {

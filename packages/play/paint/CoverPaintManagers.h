@@ -84,6 +84,9 @@ class CoverPaintBase : public PaintBase {
   };
   void PaintOnScreen(rt::Vector2 screenPosition, Layers layers, bool lerp);
   void PaintAtUV(rt::Vector2 uv, Layers layers, bool lerp);
+  // Tells whether the way from the point before leads over an edge of the texture, as on the back of a ball. Straight
+  // through the painting it would then run round the whole model.
+  bool CrossesSeam(rt::Vector2 screenPosBefore);
   void PaintPoint(bool isHit, Layers layers, bool lerp);
   void UVLerpPaint(void (CoverPaintBase::*renderAction)(rt::Vector2));
   void RenderToRenderTexture(rt::Vector2 textureCoord);

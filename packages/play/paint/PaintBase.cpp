@@ -67,11 +67,12 @@ void PaintBase::SetTarget(std::string modelName, const Ref<rt::Camera>& camera) 
 Vector2 PaintBase::ScreenPosToUV(Vector2 screenPos) {
   constexpr float kReach = 1000;
   if (!_camera) return kNoPoint;
-  for (const rt::RayHit& hit :
-       rt::Physics::RaycastAll(_camera->ScreenPointToRay({screenPos.x, screenPos.y, 0}), kReach)) {
-    if (IsTarget(*hit.collider)) return GetUV(hit);
-  }
-  return kNoPoint;
+  std::vector<rt::RayHit> hits =
+      rt::Physics::RaycastAll(_camera->ScreenPointToRay({screenPos.x, screenPos.y, 0}), kReach);
+  std::erase_if(hits, [&](const rt::RayHit& hit) { return !IsTarget(*hit.collider); });
+  // They come in no order, and a model may have several parts behind each other.
+  const auto nearest = std::ranges::min_element(hits, {}, &rt::RayHit::distance);
+  return nearest == hits.end() ? kNoPoint : GetUV(*nearest);
 }
 
 Vector2 PaintBase::GetUV(const rt::RayHit& hit) const {

@@ -220,12 +220,11 @@ void Self::OnFocused(bool focused) {
     _isForceCompleteVideoHandled = false;
 }
 
-// A film that the background has interrupted counts as seen.
+// A film that the background has interrupted counts as seen. One that rests was not interrupted.
 void Self::ForceCompleteVideo() {
   if (_isForceCompleteVideoHandled || _hasExited || _isInteractiving || !_hasBegun || GetCurrent().IsIdle) return;
-  if (_ui->IsPaused()) return;
   const auto video = VideoPlayerManager::GetIns()->GetCurrentVideoPlayer();
-  if (!video || video->GetFrame() < 1 || video->GetFrame() >= video->GetFrameCount() - 1) return;
+  if (!video || !video->IsPlaying() || video->GetFrame() < 1 || video->GetFrame() >= video->GetFrameCount() - 1) return;
   _isForceCompleteVideoHandled = true;
   if (StoryModel::IsDebug()) rt::Log("从后台回到前台，视频未播放完成，强制结束视频播放");
   VideoPlayerManager::GetIns()->SetToEnd();

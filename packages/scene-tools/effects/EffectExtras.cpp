@@ -34,8 +34,11 @@ void MaterialExtension::SetStandardMaterialToTransparentMode(rt::Material& self)
   self.keywords.Enable("_ALPHABLEND_ON");
   self.keywords.Disable("_ALPHAPREMULTIPLY_ON");
   self.SetRenderQueue(3000);
-  // The engine's shaders have their blending built in; the transparent twin has the same properties.
-  if (self.GetShader() == rt::Shader::Find("Lit/Simple")) self.SetShader(rt::Shader::Find("Lit/Transparent"));
+  // These shaders have their blending built in; the transparent twin has the same properties.
+  for (auto [opaque, transparent] :
+       {std::pair{"Lit/Simple", "Lit/Transparent"}, {"Corvane/Lit", "Corvane/Lit Transparent"}}) {
+    if (self.GetShader() == rt::Shader::Find(opaque)) return self.SetShader(rt::Shader::Find(transparent));
+  }
 }
 
 void EffectBehaviour::OnStateEnter(rt::Animator& animator, const rt::AnimatorStateInfo& state) {

@@ -8,7 +8,7 @@ namespace App::Main {
 
 class MaterialExtension {
  public:
-  // Makes a material of the standard shader blend by its alpha.
+  // Makes a material of the standard lit shader, the engine's or that of the app's pipeline, blend by its alpha.
   static void SetStandardMaterialToTransparentMode(rt::Material& self);
 };
 

@@ -79,12 +79,15 @@ class NetworkTest : public testing::Test {
 };
 
 constexpr const char* kEcho = R"(
-import asyncio, sys, websockets
+import asyncio, os, sys, time, websockets
 async def echo(socket, path):
     await socket.send(path + " " + socket.request_headers.get("X-Game", ""))
     try:
         async for message in socket:
             if message == "leave": break
+            if message == "sleep":  # and answer nobody, until the test wakes it
+                open(sys.argv[1] + "/asleep", "w").close()
+                while os.path.exists(sys.argv[1] + "/asleep"): time.sleep(0.01)
             if message == "card":
                 await socket.send(['{"card":', '"frog"}'])  # in two frames
                 await socket.send(b"\xe6\x98")  # two thirds of a character
@@ -167,6 +170,36 @@ TEST_F(NetworkTest, LongTextsSurviveTheSocket) {
     std::this_thread::sleep_for(std::chrono::milliseconds(5));
     loop.Step(0);
   }
+}
+
+TEST_F(NetworkTest, AServerThatWasLeftIsHeardNoMore) {
+  const std::string portFile = folder.GetPath() + "/port", asleep = folder.GetPath() + "/asleep";
+  const Server slow = StartPython(kEcho);
+  const std::string first = "ws://127.0.0.1:" + std::to_string(Server::AwaitPort(portFile));
+  rt::File::Delete(portFile);
+  const Server quick = StartPython(kEcho);
+  const std::string second = "ws://127.0.0.1:" + std::to_string(Server::AwaitPort(portFile));
+
+  const auto socket = rt::New<Network::WebSocket>();
+  std::string heard, errors;
+  int closed = 0;
+  socket->OnMessage = [&](std::string text) { heard += text; };
+  socket->OnError = [&](std::string text) { errors += text; };
+  socket->OnClose = [&] { ++closed; };
+  socket->Open(first + "/1", {});
+  ASSERT_TRUE(Await([&] { return heard == "/1 "; }));
+  socket->SendWebSocketMessage("sleep");
+  ASSERT_TRUE(Await([&] { return rt::File::Exists(asleep); }));
+  socket->SendWebSocketMessage("bye");
+  socket->Close();
+  socket->OnOpen = [&] { socket->SendWebSocketMessage("hello"); };
+  socket->Open(second + "/2", {});
+  EXPECT_TRUE(Await([&] { return heard == "/1 /2 hello"; })) << heard;
+  rt::File::Delete(asleep);
+  ASSERT_TRUE(Await([&] { return closed == 1; }));
+  socket->Close();
+  ASSERT_TRUE(Await([&] { return closed == 2; }));
+  EXPECT_EQ(heard + errors, "/1 /2 hello");
 }
 
 TEST_F(NetworkTest, SocketsEndWithTheGameThatOpenedThem) {

@@ -49,6 +49,17 @@ class Decals : public testing::TestWithParam<std::tuple<bool, bool>> {
 };
 INSTANTIATE_TEST_SUITE_P(Ways, Decals, testing::Combine(testing::Bool(), testing::Bool()));
 
+TEST_P(Decals, ALargeOrTurnedStickerHasNoHoles) {
+  painter->SetBaseDefaultColor({0, 0, 1, 1});
+  painter->GetPainter()->SetColor({1, 0, 0, 1});
+  for (float size : {1.5f, 3.0f}) {
+    painter->SetProjectionSize(size);
+    painter->Draw(Vector3(), kOut, 2.0f, Vector3{0.5f, 0.8f, 0});
+    EXPECT_GT(Layer().Count('r'), 64 * 64 - 10) << size;  // It may miss the corners of the mesh.
+    painter->Clear();
+  }
+}
+
 TEST_P(Decals, StickerIsPlacedOnAMeshWipedAndUndone) {
   object->GetComponent<rt::MeshFilter>()->mesh = rt::MakeSphere();
   painter->SetTargetMesh(rt::MakeSphere());

@@ -103,6 +103,37 @@ TEST_F(PaintTest, OnlyAMeshOfTheNameIsHitInTheChosenCoordinates) {
   EXPECT_EQ(painter->ScreenPosToUV({96, 160}), PaintBase::kNoPoint);
 }
 
+TEST_F(PaintTest, OfAModelsPartsTheFrontOneIsPainted) {
+  auto painter = Start();
+  std::vector<Ref<rt::Transform>> parts;
+  for (int i = 0; i < 4; ++i) {
+    const auto part = New<rt::SceneObject>("Sheet part");
+    parts.emplace_back(part->GetTransform())->SetPosition({0, 0, float(i)});
+    const Ref<rt::Mesh> mesh = part->AddComponent<rt::MeshCollider>()->mesh = rt::MakeQuad();
+    mesh->SetUVs(0, std::vector(4, Vector2{0.2f * float(i), 0.5f}));
+  }
+  for (int i = 0; i < 4; ++i) {
+    parts[i]->Translate({0, 0, -4});
+    EXPECT_NEAR(painter->ScreenPosToUV({128, 128}).x, 0.2f * float(i), 1e-3);
+    parts[i]->Translate({0, 0, 4});
+  }
+}
+
+TEST_F(PaintTest, AStrokeOverTheSeamOfABallLeavesItsBackAlone) {
+  auto painter = Start();
+  painter->PaintMaxDistance = 0.05f;
+  collider->mesh = rt::MakeSphere();
+  for (float angle : {0, 90, 180, 270}) {
+    sheet->GetTransform()->SetEulerAngles({0, angle, 0});
+    painter->EndPaint();
+    painter->ResetProgressTexture();
+    const float left = painter->ScreenPosToUV({100, 128}).x, right = painter->ScreenPosToUV({156, 128}).x;
+    for (Vector2 point : {Vector2{100, 128}, {156, 128}}) painter->Painting(point, true, true);
+    const bool isSeam = std::abs(left - right) > 0.5f;
+    EXPECT_EQ(painter->GetProgressTextureRValue({(left + right) / 2, 0.5f}), isSeam ? 0 : 1) << angle;
+  }
+}
+
 TEST_F(PaintTest, LongStepsGetEvenlySpacedStamps) {
   auto painter = Start();
   painter->PaintMaxDistance = 0.25f;

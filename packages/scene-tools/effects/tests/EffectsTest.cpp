@@ -424,10 +424,13 @@ TEST_F(EffectsTest, AStateReportsItsPlayEventsAndAMaterialTurnsTransparent) {
   EXPECT_EQ(log.Lines(rt::LogType::Log),
             (std::vector<std::string>{"OnStateEnter: wave 0", "OnStateUpdate: wave 0.25"}));
 
-  auto material = New<rt::Material>(rt::Shader::Find("Lit/Simple"));
-  MaterialExtension::SetStandardMaterialToTransparentMode(*material);
-  EXPECT_EQ(material->GetShader()->GetName(), "Lit/Transparent");
-  EXPECT_EQ(material->GetInt("_DstBlend"), 10);
+  for (auto [lit, transparent] :
+       {std::pair{"Lit/Simple", "Lit/Transparent"}, {"Corvane/Lit", "Corvane/Lit Transparent"}}) {
+    auto material = New<rt::Material>(rt::Shader::Find(lit));
+    MaterialExtension::SetStandardMaterialToTransparentMode(*material);
+    EXPECT_EQ(material->GetShader(), rt::Shader::Find(transparent));
+    EXPECT_EQ(material->GetInt("_DstBlend"), 10);
+  }
 }
 
 }  // namespace

@@ -224,14 +224,14 @@ class Child : public LivingWorld {
     }
     return count;
   }
-  // One that is wedged between two others has nothing below its middle.
+  // One that is wedged between two others has nothing below its middle, and may be sunk into them.
   static bool HasGround(const Ref<SWEntity>& toy) {
     const rt::Bounds bounds = toy->GetComponent<rt::Collider>()->GetBounds();
     const float x = bounds.extents.x * 0.7f, z = bounds.extents.z * 0.7f;
     return std::ranges::any_of(std::vector<Vector3>{{}, {x, 0, 0}, {-x, 0, 0}, {0, 0, z}, {0, 0, -z}}, [&](Vector3 aside) {
-      const Vector3 from = bounds.center + aside;
+      const Vector3 from = bounds.center + aside + Vector3(0, bounds.extents.y, 0);
       return std::ranges::any_of(rt::Physics::RaycastAll({from, {0, -1, 0}}, 3, ~0u), [&](const rt::RayHit& hit) {
-        return hit.transform != toy->GetTransform() && hit.distance < bounds.extents.y + 0.3f;
+        return hit.transform != toy->GetTransform() && hit.distance < 2 * bounds.extents.y + 0.3f;
       });
     });
   }
