@@ -25,6 +25,7 @@ Bounds Ribbon::GetBounds(std::span<const Vector3> points, const Look& look) {
 
 void Ribbon::TurnTo(const Ref<Camera>& camera) {
   _forward = camera->GetTransform()->GetForward();
+  _eye = camera->GetIsOrthographic() ? std::nullopt : std::optional(camera->GetTransform()->GetPosition());
   std::erase_if(_views, [](const View& view) { return !view.camera.Lock(); });
   auto view = std::ranges::find_if(_views, [&](const View& view) { return view.camera.Lock() == camera; });
   _mesh = (view != _views.end() ? *view : _views.emplace_back(View{camera, New<Mesh>()})).mesh;
@@ -53,7 +54,8 @@ void Ribbon::Draw(std::span<const Vector3> points, const Look& look, const Ref<M
   for (int i = 0; i <= last; ++i) {
     const Vector3 part = i < last ? points[i + 1] - points[i] : Vector3();
     const float length = part.Magnitude(), shorter = std::min(std::exchange(lengthBefore, length), length);
-    Vector3 after = Cross(part, _forward).Normalized();
+    const Vector3 sight = _eye ? (points[i] - *_eye).Normalized() : _forward;
+    Vector3 after = Cross(part, sight).Normalized();
     if (after == Vector3()) after = before;
     if (before == Vector3()) before = after;
     // Both parts keep their full width up to the point.
@@ -77,7 +79,7 @@ void Ribbon::Draw(std::span<const Vector3> points, const Look& look, const Ref<M
   if (hasGrown) {
     std::vector<int> triangles;
     for (int pair = 0; pair + 1 < pairs; ++pair)
-      for (int corner : {0, 1, 3, 0, 3, 2}) triangles.push_back(2 * pair + corner);
+      for (int corner : {0, 3, 1, 0, 2, 3}) triangles.push_back(2 * pair + corner);
     _mesh->SetTriangles(triangles);
   }
   draws.push_back({_mesh, 0, material, Matrix4x4::Identity(), nullptr});

@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <span>
 
 #include "engine/render/Renderer.h"
@@ -31,6 +32,7 @@ class Ribbon {
   std::vector<View> _views;
   Ref<Mesh> _mesh;
   Vector3 _forward = Vector3::Forward();
+  std::optional<Vector3> _eye;  // of a camera that sees in perspective
   std::vector<Vector3> _positions;
   std::vector<Vector2> _uvs;
   std::vector<Color32> _colors;

@@ -145,7 +145,7 @@ class RenderTest : public testing::Test {
 
 TEST_F(RenderTest, AFrameWithNothingToDrawAllocatesNothing) {
   camera->SetEnabled(false);
-  for (int i = 0; i < 2; ++i) RenderLoop::RenderFrame();
+  for (int i = 0; i < 20; ++i) RenderLoop::RenderFrame();  // What earlier pictures took is let go.
   const int64_t before = test_support::CountAllocations();
   RenderLoop::RenderFrame();
   EXPECT_EQ(test_support::CountAllocations(), before);

@@ -57,6 +57,15 @@ TEST(TrailTest, IsDrawnBehindItsObjectTowardsTheCameraAndFades) {
     line->positions.push_back(line->positions.back() + Vector3{0, i % 2 * 0.08f, (i + 1) % 2 * 0.08f});
   loop.Step();
   EXPECT_NE(isRed(35, 35), isRed(35, 28)) << "no wider where a slow hand has drawn it in tiny steps";
+
+  line->SetSharedMaterial(New<Material>(Shader::Find("Solid/Color")));
+  line->GetSharedMaterial()->SetColor({1, 0, 0, 1});
+  camera->SetIsOrthographic(false);
+  for (const Vector3 end : {Vector3{-40, -1, 0}, {-40, -1.5f, 0}, {3, 1, 0}}) {
+    line->positions = {{3, -1, 0}, end};
+    loop.Step();
+    EXPECT_TRUE(isRed(32, 12)) << "a material that is seen from the front alone, and a line into the distance";
+  }
   SceneManager::Reset();
   RenderLoop::Reset();
   Screen::Get() = Screen();

@@ -111,8 +111,10 @@ void CombineBoardEffect::Clean(const Ref<rt::Texture>& colorTexture, const Ref<r
   ExecuteAtOnce([&](CommandBuffer& command) {
     OnUpdate(command, *board);
     command.BeginSample("CombineBoardEffect.Clean");
-    BindDiscarding(command, m_Base);
-    Copy(command, m_Source, Pass::Save);
+    command.GetTemporaryRT(kComposed, m_Base->GetDescriptor());
+    BindCleared(command, kComposed);
+    command.SetGlobal(kConvertAlpha, Vector4{1, 0, 0, 0});
+    Copy(command, m_Source, Pass::Add);
     command.SetGlobalTexture("_ColorTexture", colorTexture);
     command.SetGlobalTexture("_AlphaTexture", alphaTexture);
     for (const rt::Rect& viewport : viewports) {
@@ -120,6 +122,10 @@ void CombineBoardEffect::Clean(const Ref<rt::Texture>& colorTexture, const Ref<r
       command.SetGlobal("_ColorST", GetScaleOffset(viewport, *m_Base));
       FullScreenUtils::Draw(command, m_CopyMaterial, int(Pass::BlendAdd));
     }
+    BindDiscarding(command, m_Base);
+    Copy(command, kComposed, Pass::Save);
+    command.SetGlobal(kConvertAlpha, Vector4{});
+    command.ReleaseTemporaryRT(kComposed);
     command.EndSample();
   });
   board->ClearBoard();

@@ -6,6 +6,7 @@
 #include "engine/jobs/Jobs.h"
 #include "rendering/corvane/core/Core.h"
 #include "rendering/corvane/math/Triangle.h"
+#include "rendering/corvane/mesh/BaseMesh.h"
 
 namespace Kestrum {
 
@@ -70,8 +71,19 @@ void Self::Initialize(const rt::Ref<rt::Mesh>& baseMesh, int32_t resolution) {
   m_UniformScale = kSmallestArea / FindSmallestArea();
   ForEach(m_SourceVertices.size(), [this](int i) { m_SourceVertices[i] *= m_UniformScale; });
   m_CurrentVertices = m_SourceVertices;
+  m_Points = FindPoints();
   m_Progress.assign(size_t(resolution) * resolution, 0);
   UploadProgress();
+}
+
+std::vector<int> Self::FindPoints() const {
+  constexpr float kSamePlace = 1e-4f;  // far shorter than the edges of an enlarged mesh
+  ::Corvane::Shape::BaseMesh welded(m_SourceVertices, m_Indices, rt::Allocator::TempJob);
+  rt::NativeArray<int> points;
+  welded.MergeVertex(kSamePlace, points);
+  const rt::ScopedArray<int> owned(points);
+  welded.Dispose();
+  return {owned.begin(), owned.end()};
 }
 
 void Self::UploadProgress() {
@@ -121,8 +133,12 @@ void Self::Increase(const rt::Ray& localRay, float uvRadius, float vertexStrengt
   const std::optional<Vector2> center = FindBrushCenter(localRay);
   if (!center) return;
   auto getShare = [&](Vector2 uv) { return uvRadius > 0 ? 1 - Distance(uv, *center) / uvRadius : 0; };
+  // The vertices of a point go together, or the mesh would tear along the seams of its texture.
+  std::vector<float> shares(m_CurrentVertices.size());
+  for (size_t i = 0; i < shares.size(); ++i)
+    shares[m_Points[i]] = std::max(shares[m_Points[i]], getShare(m_Texcoord0[i]));
   ForEach(m_CurrentVertices.size(), [&](int i) {
-    if (const float share = getShare(m_Texcoord0[i]); share > 0)
+    if (const float share = shares[m_Points[i]]; share > 0)
       m_CurrentVertices[i] =
           MoveTowards(m_CurrentVertices[i], m_TargetVertices[i], m_UniformScale * vertexStrength * share);
   });

@@ -44,6 +44,7 @@ class ProgrammedTransitionMesh {
   template <class Value, class Join>
   double Reduce(size_t count, double start, Value value, Join join) const;
   float FindSmallestArea() const;
+  std::vector<int> FindPoints() const;
   std::optional<rt::Vector2> FindBrushCenter(rt::Ray ray) const;
   void CheckTarget() const;
   void UploadProgress();
@@ -51,6 +52,7 @@ class ProgrammedTransitionMesh {
   std::vector<rt::Vector3> m_SourceVertices, m_CurrentVertices, m_TargetVertices;
   std::vector<rt::Vector2> m_Texcoord0;
   std::vector<int> m_Indices;
+  std::vector<int> m_Points;  // the number of each vertex's point; vertices at one place share it
   std::vector<float> m_Progress;  // from 0 to 1: in bytes, small steps would come to nothing
   float m_UniformScale = 1;
   float m_VertexProgress = -1, m_PixelProgress = 0;  // below 0 they have to be worked out

@@ -29,6 +29,12 @@ struct Script : rt::Behaviour, Luas::ILuaBehaviour {
   std::string GetFileName() override { return ""; }
 };
 
+// Makes its object black at first.
+struct Blackboard : rt::Behaviour {
+  RT_LOCAL_OBJECT(Blackboard, rt::Behaviour)
+  void OnCreated() override { GetComponent<rt::Renderer>()->SetMaterial(test::Flat({0, 0, 0, 1})); }
+};
+
 struct ToolsTest : testing::Test {
   ToolsTest() {
     rt::Screen::Get().width = 128;
@@ -110,15 +116,26 @@ TEST_F(ToolsTest, TheScreenAndSingleObjectsBecomeFiles) {
   group->SetLocalScale({2, 2, 2});
   red->GetTransform()->SetParent(group);
   red->AddComponent<Script>();
+  const auto chalk = red->GetComponent<rt::Renderer>()->GetMaterial();
+  red->AddComponent<Blackboard>();
+  red->GetComponent<rt::Renderer>()->SetMaterial(chalk);
   camera->GetTransform()->SetPosition({0, 0.5f, -5});
   Screenshot::ShotGo(app / "data/one.png", red, Hear());
   const rt::Image one = Read(heard.at(2));
   EXPECT_EQ(std::pair(one.width, one.height), std::pair(32, 16));
   EXPECT_EQ(At(one, 8, 8), 'r');
   EXPECT_EQ(At(one, 24, 8), 'g');
+  EXPECT_EQ(red->GetLayer() + green->GetLayer(), 0);
+  // What is hidden begins anew.
+  group->GetSceneObject()->SetActive(false);
+  Screenshot::ShotGo(app / "data/hidden.png", red, Hear());
+  const rt::Image hidden = Read(heard.at(3));
+  EXPECT_EQ(std::pair(hidden.width, hidden.height), std::pair(32, 16));
+  EXPECT_NE(At(hidden, 8, 8), 'r');
+  EXPECT_EQ(At(hidden, 24, 8), 'g');
   EXPECT_EQ(Script::count, 1) << "the script does not live twice";
   Screenshot::ShotGo(app / "data/none.png", rt::New<rt::SceneObject>(), Hear());
-  EXPECT_EQ(heard.at(3), "none");
+  EXPECT_EQ(heard.at(4), "none");
   ScreenshotTool::RefreshPhoto("a.jpg");
   EXPECT_EQ(rt::AndroidDevice::Get().scannedFiles, std::vector<std::string>{"a.jpg"});
 }

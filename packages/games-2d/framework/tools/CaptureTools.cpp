@@ -123,6 +123,73 @@ rt::Routine CaptureAll() {
   }
 }
 
+// Returns the part of the screen that the object covers for a camera at `eye`.
+rt::Rect FindRect(const rt::Ref<rt::SceneObject>& object, float pixelsPerUnit, rt::Vector3 eye) {
+  const std::vector<rt::Ref<rt::Renderer>> renderers = object->GetComponentsInChildren<rt::Renderer>();
+  if (renderers.empty()) return {};
+  rt::Bounds box = renderers.front()->GetBounds();
+  for (const rt::Ref<rt::Renderer>& renderer : renderers) box.Encapsulate(renderer->GetBounds());
+  box.center -= eye;
+  const rt::Screen& screen = rt::Screen::Get();
+  auto toPixel = [&](float value, int size) {
+    const float pixel = value * pixelsPerUnit + float(size / 2);
+    return std::trunc(std::clamp(pixel, 0.0f, float(size)));
+  };
+  const float xMin = toPixel(box.Min().x, screen.width), xMax = toPixel(box.Max().x, screen.width);
+  const float yMin = toPixel(box.Min().y, screen.height), yMax = toPixel(box.Max().y, screen.height);
+  return {xMin, yMin, xMax - xMin, yMax - yMin};
+}
+
+// Returns the part of the main camera's picture that the object covers, with the object alone. None where it covers
+// nothing.
+std::optional<rt::Image> ShootAlone(const rt::Ref<rt::SceneObject>& object) {
+  constexpr int kLayer = 31;
+  const rt::Ref<rt::Camera> main = rt::Camera::GetMain();
+  if (!main || !object) throw rt::InvalidOperationException("There is nothing to see: no main camera, or no object");
+  // What is put up for the picture goes whatever fails, and before the main camera sees it.
+  struct Stage {
+    rt::Ref<rt::SceneObject> camera = rt::New<rt::SceneObject>("ScreenshotCamera"),
+                             asleep = rt::New<rt::SceneObject>("Asleep"), copy;
+    SceneObjectShotTool::Layers layers;
+    ~Stage() {
+      SceneObjectShotTool::RestoreLayers(layers);
+      for (const auto& each : {camera, asleep, copy}) rt::DestroyImmediate(each);
+    }
+  } stage;
+  auto camera = stage.camera->AddComponent<rt::Camera>();
+  camera->CopyFrom(*main);
+  camera->SetCullingMask(int(1u << kLayer));
+  const rt::Vector3 eye = main->GetTransform()->GetPosition();
+  camera->GetTransform()->SetPosition(eye);
+
+  // What is in the scene shows as it has become, such as paper that was painted on. What sleeps, as assets do, is woken
+  // in a copy, without its scripts: they would begin their game's part anew.
+  rt::Ref<rt::SceneObject> shown = object;
+  if (!object->GetActiveInHierarchy()) {
+    const rt::Transform& place = *object->GetTransform();
+    stage.asleep->SetActive(false);
+    shown = stage.copy = rt::Copy(object, place.GetPosition(), place.GetRotation(), stage.asleep->GetTransform());
+    for (const auto& script : shown->GetComponentsInChildren<Luas::ILuaBehaviour>(true))
+      rt::DestroyImmediate(rt::Cast<rt::Component>(script));
+    shown->GetTransform()->SetParent(nullptr);
+    shown->GetTransform()->SetLocalScale(place.GetLossyScale());
+  }
+  auto show = [&](const rt::Ref<rt::SceneObject>& part) {
+    stage.layers.emplace_back(part->GetTransform(), part->GetLayer());
+    part->SetLayer(kLayer);
+  };
+  show(shown);
+  for (const rt::Ref<rt::Transform>& child : shown->GetTransform()->GetChildren()) show(child->GetSceneObject());
+
+  const rt::Screen& screen = rt::Screen::Get();
+  const rt::Rect rect = FindRect(shown, float(screen.height) / (2 * camera->GetOrthographicSize()), eye);
+  const rt::RectInt area{int(rect.x), int(rect.y), int(rect.width), int(rect.height)};
+  if (area.width <= 0 || area.height <= 0) return {};
+  auto texture =
+      rt::New<rt::RenderTexture>(screen.width, screen.height, rt::TextureFormat::RGBA8, rt::TextureFormat::None);
+  return RenderInto(camera, texture, area);
+}
+
 rt::Routine ShootScreen(std::string filePath, PictureCallback callback) {
   rt::GraphicsDevice::Get();
   co_yield rt::New<rt::WaitForEndOfFrame>();
@@ -204,62 +271,13 @@ void Screenshot::ShotFullScene(const std::string& filePath, PictureCallback call
 }
 
 void Screenshot::ShotGo(const std::string& filePath, const rt::Ref<rt::SceneObject>& object, PictureCallback callback) {
-  constexpr int kLayer = 31;
-  const rt::Ref<rt::Camera> main = rt::Camera::GetMain();
-  if (!main || !object) throw rt::InvalidOperationException("There is nothing to see: no main camera, or no object");
-  // The copies go whatever fails, and before the main camera sees them.
-  struct Copies {
-    rt::Ref<rt::SceneObject> camera = rt::New<rt::SceneObject>("ScreenshotCamera"),
-                             asleep = rt::New<rt::SceneObject>("Asleep"), object;
-    ~Copies() {
-      for (const auto& each : {camera, asleep, object}) rt::DestroyImmediate(each);
-    }
-  } copies;
-  auto camera = copies.camera->AddComponent<rt::Camera>();
-  camera->CopyFrom(*main);
-  camera->SetCullingMask(int(1u << kLayer));
-  // GetBoundsRect looks from the world's origin, so that is where the copies meet.
-  const rt::Vector3 eye = main->GetTransform()->GetPosition();
-  camera->GetTransform()->SetPosition({0, 0, eye.z});
-  const rt::Transform& place = *object->GetTransform();
-  // A script that awoke in the copy would begin its game's part anew, and might look different.
-  copies.asleep->SetActive(false);
-  copies.object = rt::Copy(object, place.GetPosition() - rt::Vector3{eye.x, eye.y, 0}, place.GetRotation(),
-                           copies.asleep->GetTransform());
-  for (const auto& script : copies.object->GetComponentsInChildren<Luas::ILuaBehaviour>(true))
-    rt::DestroyImmediate(rt::Cast<rt::Component>(script));
-  copies.object->GetTransform()->SetParent(nullptr);
-  copies.object->GetTransform()->SetLocalScale(place.GetLossyScale());
-  copies.object->SetLayer(kLayer);
-  for (const rt::Ref<rt::Transform>& child : copies.object->GetTransform()->GetChildren())
-    child->GetSceneObject()->SetLayer(kLayer);
-
-  const rt::Screen& screen = rt::Screen::Get();
-  const rt::Rect rect = GetBoundsRect(copies.object, float(screen.height) / (2 * camera->GetOrthographicSize()));
-  const rt::RectInt area{int(rect.x), int(rect.y), int(rect.width), int(rect.height)};
-  if (area.width <= 0 || area.height <= 0) {
-    rt::LogError("No picture of " + object->GetName() + ": it covers nothing of the screen");
-    if (callback) callback({});
-    return;
-  }
-  auto texture =
-      rt::New<rt::RenderTexture>(screen.width, screen.height, rt::TextureFormat::RGBA8, rt::TextureFormat::None);
-  Write(filePath, rt::EncodePng(RenderInto(camera, texture, area)), callback);
+  if (const std::optional<rt::Image> image = ShootAlone(object)) return Write(filePath, rt::EncodePng(*image), callback);
+  rt::LogError("No picture of " + object->GetName() + ": it covers nothing of the screen");
+  if (callback) callback({});
 }
 
 rt::Rect Screenshot::GetBoundsRect(const rt::Ref<rt::SceneObject>& object, float pixelsPerUnit) {
-  const std::vector<rt::Ref<rt::Renderer>> renderers = object->GetComponentsInChildren<rt::Renderer>();
-  if (renderers.empty()) return {};
-  rt::Bounds box = renderers.front()->GetBounds();
-  for (const rt::Ref<rt::Renderer>& renderer : renderers) box.Encapsulate(renderer->GetBounds());
-  const rt::Screen& screen = rt::Screen::Get();
-  auto toPixel = [&](float value, int size) {
-    const float pixel = value * pixelsPerUnit + float(size / 2);
-    return std::trunc(std::clamp(pixel, 0.0f, float(size)));
-  };
-  const float xMin = toPixel(box.Min().x, screen.width), xMax = toPixel(box.Max().x, screen.width);
-  const float yMin = toPixel(box.Min().y, screen.height), yMax = toPixel(box.Max().y, screen.height);
-  return {xMin, yMin, xMax - xMin, yMax - yMin};
+  return FindRect(object, pixelsPerUnit, {});
 }
 
 bool Screenshot::SavePngToFile(const std::string& filePath, const std::vector<uint8_t>& bytes) {

@@ -210,6 +210,8 @@ TEST_F(PaintingBoardTest, ThinPaintKeepsItsColourOverClearBasesAndBackgrounds) {
     effect->Clean(nullptr, nullptr, std::span<const rt::Rect>());
     EXPECT_EQ(Shown().At(28, 30), shown);
   }
+  effect->Clean(test::MakePlain(1, 1, kGreen), test::MakePlain(1, 1, {0, 0, 0, 51}), {64, 64, 64, 64});
+  EXPECT_EQ(Shown().At(90, 90), (rt::Color32{0, 255, 0, 51}));
 }
 
 TEST_F(PaintingBoardTest, AntiAliasingSoftensSlantedEdges) {

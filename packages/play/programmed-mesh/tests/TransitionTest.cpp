@@ -57,6 +57,23 @@ TEST_F(TransitionTest, ABallIsFlattenedFirstUnderTheBrushAndThenAllOver) {
   }
 }
 
+TEST_F(TransitionTest, ADentOverASeamOfTheTextureDoesNotTearTheBall) {
+  const auto ball = rt::MakeSphere();
+  const std::vector<Vector3> round = ball->GetVertices();
+  ProgrammedTransitionMesh dough;
+  dough.Initialize(ball, 64);
+  dough.SetTarget(std::vector<Vector3>(round.size()));
+  for (const Vector3 way : {Vector3{1, 0.1f, 0.1f}, {-1, 0.1f, 0.1f}, {0.1f, 0.1f, 1}, {0.1f, 0.1f, -1}})
+    dough.Increase({way * -2, way}, 0.2f, 0.1f, 1);
+  dough.Apply();
+  const std::vector<Vector3> dented = ball->GetVertices();
+  float widest = 0;
+  for (size_t i = 0; i < round.size(); ++i)
+    for (size_t j = 0; j < i; ++j)
+      if (Distance(round[i], round[j]) < 1e-5f) widest = std::max(widest, Distance(dented[i], dented[j]));
+  EXPECT_LT(widest, 1e-5f);
+}
+
 TEST_F(TransitionTest, AMorphMayTakeAsManySmallStepsAsItLikes) {
   const auto ball = rt::MakeSphere(8);
   ProgrammedTransitionMesh dough;

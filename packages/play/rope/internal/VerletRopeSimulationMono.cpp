@@ -97,6 +97,13 @@ void VerletRopeSimulationMono::KeepDistances() {
   }
 }
 
+// The rope begins inside that, and is to come out on its own way.
+bool VerletRopeSimulationMono::IsTiedTo(const rt::Collider& collider) const {
+  return std::ranges::any_of(_verletRope._verletRopeAttaches, [&](const VerletRopeAttach& attach) {
+    return attach.controlPoint && attach.controlPoint->IsChildOf(collider.GetTransform());
+  });
+}
+
 void VerletRopeSimulationMono::Collide() {
   const float radius = _verletRope.collisionRadius;
   for (size_t i = _isAttachStartPoint; i + _isAttachEndPoint < _ropeSegments.size(); ++i) {
@@ -106,6 +113,7 @@ void VerletRopeSimulationMono::Collide() {
     for (const rt::Ref<rt::Collider>& collider : _colliders) {
       rt::Vector3 from = point, closest = collider->ClosestPoint(from);
       const bool isInside = closest == from;
+      if (isInside && IsTiedTo(*collider)) continue;
       // It goes out where it has come in; one that was inside before may be pulled out.
       if (isInside) closest = collider->ClosestPoint(from = _ropeSegments[i].posOld);
       if (isInside ? closest != from : (closest - before).SqrMagnitude() < radius * radius)

@@ -20,6 +20,7 @@ class VerletRopeSimulationMono : public rt::Object, public IVerletRopeSimulation
   void ApplyForces(float deltaTime);
   void ApplyControlPoints();
   void KeepDistances();
+  bool IsTiedTo(const rt::Collider& collider) const;
   void Collide();
 
   VerletRope& _verletRope;

@@ -151,6 +151,20 @@ TEST_F(RopeTest, LiesOnTheGroundWhereItIsTooLong) {
   EXPECT_TRUE(isAboveGround()) << "between two hooks";
 }
 
+TEST_F(RopeTest, IsNotTornByTheBallThatItIsTiedTo) {
+  const auto ball = Add<rt::SphereCollider>({0, 2, 0});
+  rope->isEnableCollision = true;
+  rope->AddAttachPoint({ball->GetTransform()});
+  float longest = 0;
+  for (int frame = 0; frame < 200; ++frame) {
+    ball->GetTransform()->SetPosition({1.5f * std::sin(float(frame) * 0.04f), 2, 0});
+    loop.Step();
+    for (int i = 1; i < 30; ++i)
+      longest = std::max(longest, Distance(rope->GetPositionByIndex(i), rope->GetPositionByIndex(i - 1)));
+  }
+  EXPECT_LT(longest, 0.25f);
+}
+
 TEST_F(RopeTest, HangsFromWhereItIsMade) {
   rope->CreateRope(20, {0, 5, 0});
   rope->AddAttachPoint({At({0, 5, 0})});
