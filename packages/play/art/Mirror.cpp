@@ -98,7 +98,10 @@ rt::Ref<rt::Camera> Mirror::CreateMirrorObjects(const rt::Ref<rt::Camera>& camer
 }
 
 void Mirror::UpdateCameraModes(const rt::Camera& source, rt::Camera& reflection) {
-  reflection.SetClearFlags(source.GetClearFlags());
+  // A camera that draws over another one's picture keeps that, but the reflection would keep its own last picture.
+  const bool drawsOver =
+      source.GetClearFlags() == rt::CameraClear::Depth || source.GetClearFlags() == rt::CameraClear::Nothing;
+  reflection.SetClearFlags(drawsOver ? rt::CameraClear::SolidColor : source.GetClearFlags());
   reflection.SetBackgroundColor(source.GetBackgroundColor());
   if (source.GetClearFlags() == rt::CameraClear::Skybox) {
     const auto sky = source.GetComponent<rt::Skybox>(), own = reflection.GetComponent<rt::Skybox>();

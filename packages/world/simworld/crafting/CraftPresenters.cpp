@@ -65,14 +65,23 @@ rt::Vector3 FindPlaceOnTop(rt::Vector3 foot, const rt::Ref<SWEntity>& product, c
   // What is just falling there leaves no room below it.
   const auto collider = product->GetComponent<rt::Collider>();
   const float room = collider ? collider->GetBounds().GetSize().y + kGap : kGap;
-  std::vector<rt::RayHit> pile =
-      rt::Physics::RaycastAll({foot + rt::Vector3::Up() * kHighest, -rt::Vector3::Up()}, kHighest);
-  std::ranges::sort(pile, std::greater(), &rt::RayHit::distance);
+  std::vector<rt::Ref<rt::Collider>> pile;
+  for (const rt::RayHit& hit :
+       rt::Physics::RaycastAll({foot + rt::Vector3::Up() * kHighest, -rt::Vector3::Up()}, kHighest))
+    pile.push_back(hit.collider);
+  // No ray meets what is hidden with its holder, and comes back with it.
+  if (!holder->GetSceneObject()->GetActiveInHierarchy()) {
+    for (const auto& hidden : holder->GetComponentsInChildren<rt::Collider>(true)) {
+      const rt::Bounds bounds = hidden->GetBounds();
+      if (bounds.Contains({foot.x, bounds.center.y, foot.z})) pile.push_back(hidden);
+    }
+  }
+  std::ranges::sort(pile, {}, [](const rt::Ref<rt::Collider>& each) { return each->GetBounds().Min().y; });
   rt::Vector3 place = foot;
   float top = foot.y;
-  for (const rt::RayHit& hit : pile) {
-    const rt::Ref<SWEntity> entity = SWEntityExtensions::GetSWEntity(hit.collider);
-    const rt::Bounds bounds = hit.collider->GetBounds();
+  for (const rt::Ref<rt::Collider>& each : pile) {
+    const rt::Ref<SWEntity> entity = SWEntityExtensions::GetSWEntity(each);
+    const rt::Bounds bounds = each->GetBounds();
     if (!entity || entity == product || entity == holder || bounds.Min().y > top + room) continue;
     top = std::max(top, bounds.Max().y);
     place.y = top + offset;
@@ -220,8 +229,9 @@ void GeneralEntityCraftResultPresentController::Place(const rt::Ref<SWEntity>& p
   const rt::Vector3 foot = (container ? container : place.parent->GetTransform())->GetPosition();
   product->GetTransform()->SetPosition(FindPlaceOnTop(foot, product, place.parent));
   EntityTransformExtensions::SaveTransform(product);
-  // What it lies on may still be falling.
-  const bool falls = !!product->GetComponent<LifeLikeEntityRigidbodyComponent>();
+  // What it lies on may still be falling. While that is hidden, it would fall through it.
+  const bool falls = product->GetComponent<LifeLikeEntityRigidbodyComponent>() &&
+                     place.parent->GetSceneObject()->GetActiveInHierarchy();
   EntityStateExtensions::GotoState(product, falls ? EntityStates::Drop : EntityStates::Settle);
 }
 

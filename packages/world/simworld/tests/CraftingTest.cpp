@@ -368,7 +368,10 @@ TEST_F(CraftingTest, ProductsPileUpWhereTheirSlotIsFull) {
   for (int i = 0; i < 3; ++i) {
     AddDough();
     Craft("bake");
+    // Also on what is hidden with the oven.
+    oven->GetSceneObject()->SetActive(i != 1);
     world.loop.Pass(0.6);
+    oven->GetSceneObject()->SetActive(true);
   }
   for (const Ref<SWEntity>& entity : SimWorldMan::GetEntityRegistry()->GetEntities()->Copy())
     if (entity != oven) places.push_back(entity->GetTransform()->GetPosition());
