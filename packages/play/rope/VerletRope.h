@@ -54,6 +54,7 @@ class VerletRope : public rt::Behaviour {
   int solverIterations = 50;             // More of them make the rope stretch less.
   float constraintErrorValue = 0.0001f;  // Neighbours whose squared distance is at most this are left alone.
   rt::Vector3 worldForces{0, -9.8f, 0};
+  // To be set before the points are made: what hangs in the ground by then stays there.
   bool isEnableCollision = false;
   float collisionRadius = 0.1f;
   int collisionLayerMask = static_cast<int>(rt::Physics::kDefaultRayLayers);

@@ -100,7 +100,8 @@ void VerletRopeSimulationMono::KeepDistances() {
 // The rope begins inside that, and is to come out on its own way.
 bool VerletRopeSimulationMono::IsTiedTo(const rt::Collider& collider) const {
   return std::ranges::any_of(_verletRope._verletRopeAttaches, [&](const VerletRopeAttach& attach) {
-    return attach.controlPoint && attach.controlPoint->IsChildOf(collider.GetTransform());
+    if (!attach.controlPoint || !attach.controlPoint->IsChildOf(collider.GetTransform())) return false;
+    return collider.ClosestPoint(attach.controlPoint->GetPosition()) == attach.controlPoint->GetPosition();
   });
 }
 

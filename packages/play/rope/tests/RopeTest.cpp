@@ -126,7 +126,8 @@ TEST_F(RopeTest, SharesOfItsLengthNamePoints) {
 }
 
 TEST_F(RopeTest, LiesOnTheGroundWhereItIsTooLong) {
-  Add<rt::BoxCollider>({0, -5, 0})->SetSize({50, 10, 50});
+  const auto ground = Add<rt::BoxCollider>({0, -5, 0});
+  ground->SetSize({50, 10, 50});
   rope->isEnableCollision = true;
   const auto isAboveGround = [&] {
     loop.Step(1.0 / 30);
@@ -135,6 +136,7 @@ TEST_F(RopeTest, LiesOnTheGroundWhereItIsTooLong) {
     return true;
   };
   const auto hook = At({0, 2.2f, 0});
+  hook->SetParent(ground->GetTransform());
   rope->AddAttachPoint({hook});
   for (int frame = 0; frame < 200; ++frame) {
     EXPECT_TRUE(isAboveGround()) << "It is jerked and swung, frame " << frame;
