@@ -4,8 +4,8 @@
 
 namespace rt {
 
-RT_CLASS(LineRenderer, RT_BASES(Renderer, IRendererListener), RT_FIELD(positions), RT_FIELD(useWorldSpace),
-         RT_FIELD(startWidth), RT_FIELD(endWidth), RT_FIELD(startColor), RT_FIELD(endColor));
+RT_CLASS(LineRenderer, RT_BASES(Renderer), RT_FIELD(positions), RT_FIELD(useWorldSpace), RT_FIELD(startWidth),
+         RT_FIELD(endWidth), RT_FIELD(startColor), RT_FIELD(endColor));
 
 std::span<const Vector3> LineRenderer::GetWorldPositions() const {
   if (useWorldSpace) return positions;

@@ -5,7 +5,7 @@ namespace rt {
 
 // A ribbon through given points, turned towards each camera. Width and colour run from the start values at the first
 // point to the end values at the last.
-class LineRenderer : public Renderer, public IRendererListener {
+class LineRenderer : public Renderer {
   RT_OBJECT(LineRenderer)
   LineRenderer() { SetSharedMaterial(Ribbon::GetDefaultMaterial()); }
 
@@ -16,7 +16,6 @@ class LineRenderer : public Renderer, public IRendererListener {
 
   Bounds GetBounds() const override { return Ribbon::GetBounds(GetWorldPositions(), GetLook()); }
   void CollectDraws(std::vector<RendererDraw>& draws) override;
-  void OnWillRender(const Ref<Camera>& camera) override { _ribbon.TurnTo(camera); }
 
  private:
   Ribbon::Look GetLook() const { return {startWidth, endWidth, startColor, endColor}; }

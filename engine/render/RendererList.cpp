@@ -5,6 +5,7 @@
 #include "engine/render/MeshRenderer.h"
 #include "engine/render/ObjectLights.h"
 #include "engine/render/RenderContext.h"
+#include "engine/render/Ribbon.h"
 #include "engine/render/SceneLighting.h"
 #include "engine/render/SortingLayers.h"
 #include "engine/tasks/Pools.h"
@@ -116,6 +117,7 @@ void RendererList::Prepare() {
   const DrawSettings& settings = _description.settings;
   const Matrix4x4 view = visible.camera->GetWorldToCameraMatrix();
   const Vector3 eye = visible.camera->GetTransform()->GetPosition();
+  Ribbon::TurnTo(visible.camera);
   // One that fails costs its own picture alone.
   for (uint32_t i = 0; i < visible.renderers.size(); ++i)
     Guarded([&] { Select(i, eye, view); }, visible.renderers[i].Get());

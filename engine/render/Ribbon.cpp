@@ -23,19 +23,27 @@ Bounds Ribbon::GetBounds(std::span<const Vector3> points, const Look& look) {
   return bounds;
 }
 
-void Ribbon::TurnTo(const Ref<Camera>& camera) {
-  _forward = camera->GetTransform()->GetForward();
-  _eye = camera->GetIsOrthographic() ? std::nullopt : std::optional(camera->GetTransform()->GetPosition());
+static WeakRef<Camera> drawnCamera;
+
+void Ribbon::TurnTo(const Ref<Camera>& camera) { drawnCamera = camera; }
+
+Ref<Mesh> Ribbon::GetMesh(const Ref<Camera>& camera) {
   std::erase_if(_views, [](const View& view) { return !view.camera.Lock(); });
   auto view = std::ranges::find_if(_views, [&](const View& view) { return view.camera.Lock() == camera; });
-  _mesh = (view != _views.end() ? *view : _views.emplace_back(View{camera, New<Mesh>()})).mesh;
+  return (view != _views.end() ? *view : _views.emplace_back(View{camera, New<Mesh>()})).mesh;
 }
 
 void Ribbon::Draw(std::span<const Vector3> points, const Look& look, const Ref<Material>& material,
                   std::vector<RendererDraw>& draws) {
   const int last = int(points.size()) - 1;
   if (last < 1 || !material) return;
-  if (!_mesh) _mesh = New<Mesh>();
+  const Ref<Camera> camera = drawnCamera.Lock();
+  const Ref<Mesh> mesh = GetMesh(camera);
+  // The camera of a mirror looks where its matrix says, not where its object does.
+  const Matrix4x4 toWorld =
+      camera ? camera->GetCameraToWorldMatrix() : Matrix4x4::TRS({}, Quaternion::Identity(), {1, 1, -1});
+  const Vector3 eye = toWorld.GetPosition(), forward = toWorld.MultiplyVector(-Vector3::Forward());
+  const bool isFlat = !camera || camera->GetIsOrthographic();
   _positions.clear();
   _uvs.clear();
   _colors.clear();
@@ -54,7 +62,7 @@ void Ribbon::Draw(std::span<const Vector3> points, const Look& look, const Ref<M
   for (int i = 0; i <= last; ++i) {
     const Vector3 part = i < last ? points[i + 1] - points[i] : Vector3();
     const float length = part.Magnitude(), shorter = std::min(std::exchange(lengthBefore, length), length);
-    const Vector3 sight = _eye ? (points[i] - *_eye).Normalized() : _forward;
+    const Vector3 sight = isFlat ? forward : (points[i] - eye).Normalized();
     Vector3 after = Cross(part, sight).Normalized();
     if (after == Vector3()) after = before;
     if (before == Vector3()) before = after;
@@ -70,19 +78,19 @@ void Ribbon::Draw(std::span<const Vector3> points, const Look& look, const Ref<M
     before = after;
   }
   // The mesh only grows; the vertices that it has to spare repeat the last pair.
-  const int pairs = std::max(int(std::bit_ceil(_positions.size() / 2)), _mesh->GetVertexCount() / 2);
+  const int pairs = std::max(int(std::bit_ceil(_positions.size() / 2)), mesh->GetVertexCount() / 2);
   while (int(_positions.size()) < 2 * pairs) addPair(last, before);
-  const bool hasGrown = _mesh->GetVertexCount() != 2 * pairs;
-  _mesh->SetVertices(_positions);
-  _mesh->SetUVs(0, _uvs);
-  _mesh->SetColors(_colors);
+  const bool hasGrown = mesh->GetVertexCount() != 2 * pairs;
+  mesh->SetVertices(_positions);
+  mesh->SetUVs(0, _uvs);
+  mesh->SetColors(_colors);
   if (hasGrown) {
     std::vector<int> triangles;
     for (int pair = 0; pair + 1 < pairs; ++pair)
       for (int corner : {0, 3, 1, 0, 2, 3}) triangles.push_back(2 * pair + corner);
-    _mesh->SetTriangles(triangles);
+    mesh->SetTriangles(triangles);
   }
-  draws.push_back({_mesh, 0, material, Matrix4x4::Identity(), nullptr});
+  draws.push_back({mesh, 0, material, Matrix4x4::Identity(), nullptr});
 }
 
 }  // namespace rt

@@ -1,5 +1,4 @@
 #pragma once
-#include <optional>
 #include <span>
 
 #include "engine/render/Renderer.h"
@@ -18,8 +17,8 @@ class Ribbon {
   static const Ref<Material>& GetDefaultMaterial();
   static Bounds GetBounds(std::span<const Vector3> points, const Look& look);
 
-  // The next draws are for this camera.
-  void TurnTo(const Ref<Camera>& camera);
+  // The next draws of all ribbons are for this camera.
+  static void TurnTo(const Ref<Camera>& camera);
   // Adds nothing for fewer than two points or without a material.
   void Draw(std::span<const Vector3> points, const Look& look, const Ref<Material>& material,
             std::vector<RendererDraw>& draws);
@@ -29,10 +28,9 @@ class Ribbon {
     WeakRef<Camera> camera;
     Ref<Mesh> mesh;
   };
+  Ref<Mesh> GetMesh(const Ref<Camera>& camera);
+
   std::vector<View> _views;
-  Ref<Mesh> _mesh;
-  Vector3 _forward = Vector3::Forward();
-  std::optional<Vector3> _eye;  // of a camera that sees in perspective
   std::vector<Vector3> _positions;
   std::vector<Vector2> _uvs;
   std::vector<Color32> _colors;

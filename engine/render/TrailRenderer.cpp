@@ -6,7 +6,7 @@
 
 namespace rt {
 
-RT_CLASS(TrailRenderer, RT_BASES(Renderer, IRendererListener), RT_FIELD(time), RT_FIELD(startWidth), RT_FIELD(endWidth),
+RT_CLASS(TrailRenderer, RT_BASES(Renderer), RT_FIELD(time), RT_FIELD(startWidth), RT_FIELD(endWidth),
          RT_FIELD(startColor), RT_FIELD(endColor), RT_METHOD(Clear));
 
 namespace {

@@ -5,7 +5,7 @@ namespace rt {
 
 // A ribbon along the way that its object has lately gone through the world, turned towards each camera. Width and
 // colour run from the start values at the object to the end values at the oldest point.
-class TrailRenderer : public Renderer, public IRendererListener {
+class TrailRenderer : public Renderer {
   RT_OBJECT(TrailRenderer)
   TrailRenderer() { SetSharedMaterial(Ribbon::GetDefaultMaterial()); }
 
@@ -18,7 +18,6 @@ class TrailRenderer : public Renderer, public IRendererListener {
 
   Bounds GetBounds() const override;
   void CollectDraws(std::vector<RendererDraw>& draws) override;
-  void OnWillRender(const Ref<Camera>& camera) override { _ribbon.TurnTo(camera); }
   // The main loop calls it before the cameras draw.
   static void StepAll();
 

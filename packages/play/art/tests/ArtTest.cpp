@@ -1,6 +1,7 @@
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/graphics/MeshShapes.h"
+#include "engine/render/LineRenderer.h"
 #include "engine/render/SceneLighting.h"
 #include "engine/render/SimpleSettings.h"
 #include "engine/scene/SceneManager.h"
@@ -142,6 +143,30 @@ TEST_F(Art, MirrorShowsTheFrontsOfWhatStandsAboveIt) {
   EXPECT_TRUE(rt::SceneObject::Find(name));
   mirror->SetEnabled(false);
   EXPECT_FALSE(rt::SceneObject::Find(name));
+}
+
+TEST_F(Art, LinesAboveAMirrorFaceTheirOwnCamera) {
+  for (const bool isFlat : {false, true}) {
+    auto line = rt::New<rt::SceneObject>("line")->AddComponent<rt::LineRenderer>();
+    line->SetSharedMaterial(MaterialOf("Solid/Color", {1, 0, 0, 1}));
+    line->positions = {{-2, 1, 0}, {2, 1, 0}};
+    line->startWidth = line->endWidth = 0.5f;
+    auto floor = test::Show(rt::MakeCube(), MaterialOf("Kestrum/Art/Mirror"));
+    floor->GetTransform()->SetLocalScale({9, 0.001f, 9});
+    floor->AddComponent<Kestrum::Nimbo::Art::Mirror>()->m_ClipPlaneOffset = 0;
+    auto camera = test::MakeCamera(3, 256);
+    camera->SetIsOrthographic(isFlat);
+    camera->GetTransform()->SetPosition({0, 4, -4});
+    camera->GetTransform()->LookAt(Vector3());
+    const test::Picture picture = test::Look(camera);
+    for (const float height : {1, -1})
+      for (const float side : {-0.2f, 0.2f}) {
+        const Vector3 place =
+            camera->WorldToViewportPoint(Vector3{0, height, 0} + camera->GetTransform()->GetUp() * side);
+        EXPECT_EQ(picture.At(place.x, place.y), 'r') << isFlat << height << side;
+      }
+    rt::SceneManager::Reset();
+  }
 }
 
 TEST_F(Art, ShakeGoesOffByItsTypeAndDelay) {
