@@ -4,7 +4,7 @@ namespace Kestrum::Nimbo::Rope {
 namespace {
 constexpr size_t kMostColliders = 8;  // around one point
 constexpr float kStray = 0.001f;
-}
+}  // namespace
 
 rt::Vector3 VerletRopeSimulationMono::GetPosition(int index) const {
   if (index < 0 || index >= _verletRope.segmentLength || _ropeSegments.empty()) return {};
@@ -115,10 +115,12 @@ void VerletRopeSimulationMono::Collide() {
       rt::Vector3 from = point, closest = collider->ClosestPoint(from);
       const bool isInside = closest == from;
       if (isInside && IsTiedTo(*collider)) continue;
-      // It goes out where it has come in; one that was inside before may be pulled out.
+      // It goes out on the side where it has come in; one that was inside before may be pulled out.
       if (isInside) closest = collider->ClosestPoint(from = _ropeSegments[i].posOld);
-      if (isInside ? closest != from : (closest - before).SqrMagnitude() < radius * radius)
-        point = closest + (from - closest).Normalized() * radius;
+      if (isInside ? closest == from : (closest - before).SqrMagnitude() >= radius * radius) continue;
+      // Not back to where it was: a tight rope slides over what it lies on.
+      const rt::Vector3 out = (from - closest).Normalized();
+      point += out * (radius - Dot(point - closest, out));
     }
   }
   _colliders.clear();
