@@ -131,7 +131,20 @@ TEST_F(PaintTest, AStrokeOverTheSeamOfABallLeavesItsBackAlone) {
     for (Vector2 point : {Vector2{100, 128}, {156, 128}}) painter->Painting(point, true, true);
     const bool isSeam = std::abs(left - right) > 0.5f;
     EXPECT_EQ(painter->GetProgressTextureRValue({(left + right) / 2, 0.5f}), isSeam ? 0 : 1) << angle;
+    EXPECT_EQ(painter->GetProgressTextureRValue({painter->ScreenPosToUV({128, 128}).x, 0.5f}), 1) << angle;
   }
+}
+
+TEST_F(PaintTest, AFingerHeldOnAFastTurningBallPaintsAnUnbrokenRing) {
+  auto painter = Start();
+  painter->PaintMaxDistance = 0.05f;
+  collider->mesh = rt::MakeSphere();
+  for (float angle = 0; angle <= 360; angle += 45) {
+    sheet->GetTransform()->SetEulerAngles({0, angle, 0});
+    painter->Painting({128, 128}, true, true);
+    if (angle == 180) EXPECT_NEAR(painter->GetProgress(0, 0.5f, 1, 0.01f, 0.5f), 0.55f, 0.1f);
+  }
+  EXPECT_EQ(painter->GetProgress(0, 0.5f, 1, 0.01f, 0.5f), 1);
 }
 
 TEST_F(PaintTest, LongStepsGetEvenlySpacedStamps) {
