@@ -159,6 +159,7 @@ void CoverPaintBase::Stamp(Vector2 textureCoord, Layers layers) {
 void CoverPaintBase::RenderToRenderTexture(Vector2 textureCoord) {
   // The stamp shows the part of the picture that belongs where it lands.
   const float radius = GetStampRadius();
+  _material->SetVector("_Tiles", {_pictureTextureScale.x, _pictureTextureScale.y, 0, 0});
   _material->SetTextureScale("_MainTex", _pictureTextureScale * (2 * radius));
   _material->SetTextureOffset("_MainTex", _pictureTextureScale * (textureCoord - Vector2{radius, radius}));
   Surfaces::Draw(_renderTexture, OnDrawEachCoord(textureCoord.x, textureCoord.y), _material);
