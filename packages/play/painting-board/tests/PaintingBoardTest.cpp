@@ -281,6 +281,17 @@ TEST_F(PaintingBoardTest, LoadingAPainterComposesItsBrushes) {
   EXPECT_EQ(composed.Around(kWhite), (RectInt{0, 0, 8, 8}));
   EXPECT_EQ(composed.Around(kBlue), (RectInt{10, 2, 4, 4}));
   EXPECT_EQ(composed.Count(kClear), 128 - 64 - 16);
+
+  // What is clear and black beside a piece does not darken the stamp's edge.
+  brush->Brushes.pop_back();
+  brush->Initialize();
+  painter->MinimumAngle = painter->MaximumAngle = 30;
+  painter->ForcePaintEnd = true;
+  board->ResetBoards();
+  Stroke({64, 64}, {64, 64});
+  loop.Step();
+  for (rt::Color32 pixel : Stable().pixels) ASSERT_NEAR(pixel.r, pixel.a, 2);
+  EXPECT_GT(Stable().Count(kRed), 30);
 }
 
 TEST_F(PaintingBoardTest, CountsFollowSizeFilterAndMask) {
