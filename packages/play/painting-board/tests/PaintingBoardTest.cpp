@@ -222,6 +222,19 @@ TEST_F(PaintingBoardTest, AntiAliasingSoftensSlantedEdges) {
   EXPECT_GT(countMixed(Shown()), 100);
   effect->SetAntiAliasing(false);
   EXPECT_EQ(countMixed(Shown()), 0);
+
+  // Over a clear background no edge is darker than the paint, also where the picture is shown larger.
+  const auto counter = MakeMaterial("ComputePixelCount");
+  const int painted = TextureHelper::GetCount(counter, effect->GetSource(), rt::Color::White(), nullptr, 0, 0.1f);
+  effect->SetBackground(test::MakePlain(1, 1, {255, 255, 255, 0}));
+  for (bool smooth : {false, true}) {
+    effect->SetAntiAliasing(smooth);
+    const Picture picture = Shown();
+    for (rt::Color32 pixel : picture.pixels) ASSERT_TRUE(pixel.a == 0 || pixel.r > 250);
+    EXPECT_GT(picture.Count({255, 0, 0, 0}), 50);
+    EXPECT_EQ(std::ranges::any_of(picture.pixels, [](rt::Color32 each) { return each.a % 255 != 0; }), smooth);
+    EXPECT_EQ(TextureHelper::GetCount(counter, effect->GetSource(), {1, 1, 1, 0}, nullptr, 0, 0.1f), painted);
+  }
 }
 
 TEST_F(PaintingBoardTest, TheFirstSubBoardGlowsAroundTheSecond) {
