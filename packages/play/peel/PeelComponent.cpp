@@ -31,7 +31,7 @@ void PeelComponent::Cull(const Config& config, Payload& payload) {
     if (isBackward && move.Magnitude() < config.MinInvCullLength)
       std::tie(center, normal) = std::pair(m_PrevCenter, m_PrevNormal);
     if (Distance(transform->InverseTransformPoint(center), m_PrevLocalCenter) < kShortestStep) return;
-    Cut(config, center, normal);
+    if (!Cut(config, center, normal)) return;
   }
   m_PrevCenter = center;
   m_PrevNormal = normal;
@@ -39,20 +39,25 @@ void PeelComponent::Cull(const Config& config, Payload& payload) {
   m_HasPrev = true;
 }
 
-void PeelComponent::Cut(const Config& config, Vector3 center, Vector3 normal) {
+bool PeelComponent::Cut(const Config& config, Vector3 center, Vector3 normal) {
   const auto transform = m_SourceFilter->GetTransform();
   const Vector3 local = transform->InverseTransformPoint(center), step = local - m_PrevLocalCenter;
   const float radius = config.Radius / std::abs(transform->GetLossyScale().x);
-  m_CurLength += step.Magnitude();
   const SourcePeel::Triangles removed = m_SourcePeel.Cull(local, radius, m_Division);
-  if (removed.empty()) return Detach();
+  if (removed.empty()) {
+    // A slow knife may just not have reached the next triangles.
+    if (step.Magnitude() < radius) return false;
+    Detach();
+    return true;
+  }
+  m_CurLength += step.Magnitude();
   m_SourcePeel.Apply(m_SourceMesh);
 
   const Vector3 forward = transform->TransformVector(step).Normalized(), view = config.CameraZPlane.normal;
   const Vector3 seen = (forward - view * Dot(view, forward)).Normalized();
   auto turnsFrom = [&](Vector3 earlier) { return Dot(earlier, seen) < std::cos(config.MaxAngle * rt::kDegToRad); };
   if (m_CurLength > config.MaxTotalCullLength || std::ranges::any_of(m_PrevCheckDirections, turnsFrom)) Detach();
-  if (m_IsDisposed) return;
+  if (m_IsDisposed) return true;
   m_PrevCheckDirections.push_back(seen);
 
   EnsurePiece(config);
@@ -67,6 +72,7 @@ void PeelComponent::Cut(const Config& config, Vector3 center, Vector3 normal) {
   m_SubPeel.ApplyTransform(toSub);
   if (m_SubPeel.GetMeshArea() > m_MinSubArea)
     m_SubPeel.Apply(m_SubFilter->mesh, radius, config.MaxTotalCullLength, kRollTolerance);
+  return true;
 }
 
 void PeelComponent::EnsurePiece(const Config& config) {

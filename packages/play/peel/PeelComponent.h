@@ -56,7 +56,8 @@ class PeelComponent {
   bool IsDisposed() const { return m_IsDisposed; }
 
  private:
-  void Cut(const Config& config, rt::Vector3 center, rt::Vector3 normal);
+  // Returns false for a step that is too short to count.
+  bool Cut(const Config& config, rt::Vector3 center, rt::Vector3 normal);
   void EnsurePiece(const Config& config);
 
   rt::Ref<rt::MeshFilter> m_SourceFilter, m_SubFilter;

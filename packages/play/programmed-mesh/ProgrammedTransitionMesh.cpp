@@ -72,6 +72,7 @@ void Self::Initialize(const rt::Ref<rt::Mesh>& baseMesh, int32_t resolution) {
   ForEach(m_SourceVertices.size(), [this](int i) { m_SourceVertices[i] *= m_UniformScale; });
   m_CurrentVertices = m_SourceVertices;
   m_Points = FindPoints();
+  m_Smoothed = FindSmoothed();
   m_Progress.assign(size_t(resolution) * resolution, 0);
   UploadProgress();
 }
@@ -84,6 +85,20 @@ std::vector<int> Self::FindPoints() const {
   const rt::ScopedArray<int> owned(points);
   welded.Dispose();
   return {owned.begin(), owned.end()};
+}
+
+std::vector<int> Self::FindSmoothed() const {
+  constexpr float kSameNormal = 0.999f;
+  std::vector<Vector3> normals = m_BaseMesh->GetNormals();
+  normals.resize(m_Points.size());
+  std::vector<std::vector<int>> firsts(m_Points.size());  // of each point, one for every normal there
+  std::vector<int> smoothed(m_Points.size());
+  for (int i = 0; i < int(smoothed.size()); ++i) {
+    std::vector<int>& known = firsts[m_Points[i]];
+    const auto same = std::ranges::find_if(known, [&](int k) { return Dot(normals[k], normals[i]) > kSameNormal; });
+    smoothed[i] = same != known.end() ? *same : known.emplace_back(i);
+  }
+  return smoothed;
 }
 
 void Self::UploadProgress() {
@@ -198,12 +213,21 @@ float Self::GetPixelProgress() {
   return m_PixelProgress = ToProgress(Reduce(m_Progress.size(), 0, getPixel, std::plus()), m_Progress.size());
 }
 
+void Self::UpdateNormals() {
+  m_BaseMesh->RecalculateNormals();
+  // What was smooth stays so, or the light would show the seams of the texture.
+  std::vector<Vector3> normals = m_BaseMesh->GetNormals(), sums(normals.size());
+  for (size_t i = 0; i < normals.size(); ++i) sums[m_Smoothed[i]] += normals[i];
+  ForEach(normals.size(), [&](int i) { normals[i] = sums[m_Smoothed[i]].Normalized(); });
+  m_BaseMesh->SetNormals(normals);
+}
+
 void Self::Apply() {
   UploadProgress();
   std::vector<Vector3> positions(m_CurrentVertices.size());
   ForEach(positions.size(), [&](int i) { positions[i] = m_CurrentVertices[i] / m_UniformScale; });
   m_BaseMesh->SetVertices(positions);
-  m_BaseMesh->RecalculateNormals();
+  UpdateNormals();
   m_BaseMesh->RecalculateTangents();
   m_BaseMesh->RecalculateBounds();
 }

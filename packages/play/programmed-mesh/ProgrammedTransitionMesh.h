@@ -45,14 +45,17 @@ class ProgrammedTransitionMesh {
   double Reduce(size_t count, double start, Value value, Join join) const;
   float FindSmallestArea() const;
   std::vector<int> FindPoints() const;
+  std::vector<int> FindSmoothed() const;
   std::optional<rt::Vector2> FindBrushCenter(rt::Ray ray) const;
   void CheckTarget() const;
   void UploadProgress();
+  void UpdateNormals();
 
   std::vector<rt::Vector3> m_SourceVertices, m_CurrentVertices, m_TargetVertices;
   std::vector<rt::Vector2> m_Texcoord0;
   std::vector<int> m_Indices;
-  std::vector<int> m_Points;  // the number of each vertex's point; vertices at one place share it
+  std::vector<int> m_Points;      // the number of each vertex's point; vertices at one place share it
+  std::vector<int> m_Smoothed;    // the first vertex of the same point that had the same normal
   std::vector<float> m_Progress;  // from 0 to 1: in bytes, small steps would come to nothing
   float m_UniformScale = 1;
   float m_VertexProgress = -1, m_PixelProgress = 0;  // below 0 they have to be worked out

@@ -29,7 +29,11 @@ IVerletRopeSimulation& VerletRope::GetSimulation() {
   const auto now = _heldAt ? FindHold() : std::nullopt;
   if (now && *now != *_heldAt) {
     std::vector<rt::Vector3> points;
-    for (int i = 0; i < segmentLength; ++i) points.push_back(_simulation->GetPosition(i) + *now - *_heldAt);
+    for (int i = 0; i < segmentLength; ++i) {
+      const rt::Vector3 place = _simulation->GetPosition(i) + *now - *_heldAt;
+      const float drop = std::max(now->y - place.y, 0.0f);  // There may be less room below its new place.
+      points.push_back(HangFrom(place + rt::Vector3::Up() * drop, drop));
+    }
     _simulation->CreateRope(points);
     _heldAt = now;
   }

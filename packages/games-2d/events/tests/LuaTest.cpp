@@ -110,7 +110,8 @@ TEST_F(LuaTest, ScriptsUseTheExtensions) {
     return b.transform:GetPath(), b.transform.position.x, b.transform.position.y, b.transform.position.z,
       access.GetPropertyValue(b.transform, 'sceneObject').layer, access.GetFieldValue(b, 'nothing') == nil,
       access.InvokeConstructor(rt.SceneObject, nil, nil).name, access.Invoke(b, 'Fly'),
-      access.Invoke(b.transform, 'GetRoot').name, access.GetMethod(b, 'GetInstanceID'):Invoke(b) == b:GetInstanceID())"),
+      access.Invoke(b.transform, 'GetRoot').name,
+      access.GetMethod(b, 'GetInstanceID'):Invoke(b) == b:GetInstanceID())"),
             "a/b 6 18 5 5 True New SceneObject  a True");
   // What a class keeps from scripts stays out of reach.
   EXPECT_EQ(Run(R"(

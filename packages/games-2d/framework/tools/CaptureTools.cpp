@@ -271,7 +271,7 @@ void Screenshot::ShotFullScene(const std::string& filePath, PictureCallback call
 }
 
 void Screenshot::ShotGo(const std::string& filePath, const rt::Ref<rt::SceneObject>& object, PictureCallback callback) {
-  if (const std::optional<rt::Image> image = ShootAlone(object)) return Write(filePath, rt::EncodePng(*image), callback);
+  if (const auto image = ShootAlone(object)) return Write(filePath, rt::EncodePng(*image), callback);
   rt::LogError("No picture of " + object->GetName() + ": it covers nothing of the screen");
   if (callback) callback({});
 }

@@ -20,7 +20,7 @@ class PeelTest : public test::Scenery {
   }
   // Moves the knife over the side that is seen, by degrees to the right of its middle.
   void Drag(float from, float to, float height = 0) {
-    const float step = to > from ? 3 : -3;
+    const float step = to > from ? pace : -pace;
     for (float angle = from; (to - angle) * step >= 0; angle += step) {
       config.Center = config.Normal = rt::Quaternion::Euler(height, -angle, 0) * Vector3{0, 0, -1};
       peel.Cull(config, payload);
@@ -33,6 +33,7 @@ class PeelTest : public test::Scenery {
   PeelComponent::Config config{.PeelMaterial = MakeMaterial({0, 1, 0, 1}), .CameraZPlane = {Vector3::Forward()}};
   PeelComponent::Payload payload;
   std::vector<rt::Ref<rt::MeshFilter>> pieces;
+  float pace = 3;
 };
 
 TEST_F(PeelTest, ADragTakesAStripThatRollsUpAndComesOffAtItsFullLength) {
@@ -56,6 +57,13 @@ TEST_F(PeelTest, ADragTakesAStripThatRollsUpAndComesOffAtItsFullLength) {
   EXPECT_LT(innermost, 0.02f);
   Drag(33, 48);
   EXPECT_TRUE(pieces == std::vector{roll} && roll);
+}
+
+TEST_F(PeelTest, ASlowDragTakesOneStripToo) {
+  pace = 0.3f;
+  Drag(-60, 30);
+  EXPECT_TRUE(pieces.empty());
+  EXPECT_GT(GetShare(Look("slow-peel"), &rt::Color32::g), 0.01f);
 }
 
 TEST_F(PeelTest, ATurnOrBareFruitEndsAPieceAndASmallStepBackDoesNot) {

@@ -57,7 +57,7 @@ TEST_F(TransitionTest, ABallIsFlattenedFirstUnderTheBrushAndThenAllOver) {
   }
 }
 
-TEST_F(TransitionTest, ADentOverASeamOfTheTextureDoesNotTearTheBall) {
+TEST_F(TransitionTest, ADentOverASeamOfTheTextureNeitherTearsTheBallNorShows) {
   const auto ball = rt::MakeSphere();
   const std::vector<Vector3> round = ball->GetVertices();
   ProgrammedTransitionMesh dough;
@@ -66,12 +66,16 @@ TEST_F(TransitionTest, ADentOverASeamOfTheTextureDoesNotTearTheBall) {
   for (const Vector3 way : {Vector3{1, 0.1f, 0.1f}, {-1, 0.1f, 0.1f}, {0.1f, 0.1f, 1}, {0.1f, 0.1f, -1}})
     dough.Increase({way * -2, way}, 0.2f, 0.1f, 1);
   dough.Apply();
-  const std::vector<Vector3> dented = ball->GetVertices();
-  float widest = 0;
+  const std::vector<Vector3> dented = ball->GetVertices(), normals = ball->GetNormals();
+  float widest = 0, sharpest = 0;
   for (size_t i = 0; i < round.size(); ++i)
     for (size_t j = 0; j < i; ++j)
-      if (Distance(round[i], round[j]) < 1e-5f) widest = std::max(widest, Distance(dented[i], dented[j]));
+      if (Distance(round[i], round[j]) < 1e-5f) {
+        widest = std::max(widest, Distance(dented[i], dented[j]));
+        sharpest = std::max(sharpest, Distance(normals[i], normals[j]));
+      }
   EXPECT_LT(widest, 1e-5f);
+  EXPECT_LT(sharpest, 1e-5f);
 }
 
 TEST_F(TransitionTest, AMorphMayTakeAsManySmallStepsAsItLikes) {

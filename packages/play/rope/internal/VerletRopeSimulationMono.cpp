@@ -50,12 +50,11 @@ void VerletRopeSimulationMono::FitLength() {
   }
 }
 
-// The first point has none.
 void VerletRopeSimulationMono::KeepMomentum() {
-  for (size_t i = 1; i < _ropeSegments.size(); ++i) {
+  for (size_t i = 0; i < _ropeSegments.size(); ++i) {
     RopeSegment& point = _ropeSegments[i];
-    rt::Vector3 velocity = point.posNow - point.posOld;
-    point.posOld = point.posNow;
+    const rt::Vector3 velocity = point.posNow - std::exchange(point.posOld, point.posNow);
+    if (i == 0) continue;  // It has no momentum.
     // Every second point strays a little from its way: in an exact line, a rope would stand on its folds for ever.
     point.posNow += velocity + Cross(velocity, rt::Vector3::Forward()) * (i % 2 ? kStray : -kStray);
   }
@@ -112,14 +111,16 @@ void VerletRopeSimulationMono::Collide() {
     const rt::Vector3 before = point;
     rt::Physics::OverlapSphereInto(_colliders, kMostColliders, before, radius, _verletRope.collisionLayerMask);
     for (const rt::Ref<rt::Collider>& collider : _colliders) {
-      rt::Vector3 from = point, closest = collider->ClosestPoint(from);
-      const bool isInside = closest == from;
-      if (isInside && IsTiedTo(*collider)) continue;
-      // It goes out on the side where it has come in; one that was inside before may be pulled out.
-      if (isInside) closest = collider->ClosestPoint(from = _ropeSegments[i].posOld);
-      if (isInside ? closest == from : (closest - before).SqrMagnitude() >= radius * radius) continue;
+      rt::Vector3 outside = point, closest = collider->ClosestPoint(outside);
+      if (closest == outside) {
+        if (IsTiedTo(*collider)) continue;
+        // It goes out on the side where it has come in. One that was inside before stays until it is pulled out.
+        outside = _ropeSegments[i].posOld, closest = collider->ClosestPoint(outside);
+      } else if ((closest - before).SqrMagnitude() >= radius * radius) {
+        continue;
+      }
       // Not back to where it was: a tight rope slides over what it lies on.
-      const rt::Vector3 out = (from - closest).Normalized();
+      const rt::Vector3 out = (outside - closest).Normalized();
       point += out * (radius - Dot(point - closest, out));
     }
   }

@@ -142,6 +142,10 @@ TEST_F(RopeTest, LiesOnTheGroundWhereItIsTooLong) {
     EXPECT_TRUE(isAboveGround()) << "It is jerked and swung, frame " << frame;
     hook->SetPosition({1.5f * std::cos(float(frame) * 0.03f), 2.2f, 0});
   }
+  rope->GetSceneObject()->SetActive(false);
+  hook->SetPosition({9, 1, 0});
+  rope->GetSceneObject()->SetActive(true);
+  EXPECT_TRUE(isAboveGround()) << "it is shown again where it has less room";
   rope->segmentLength = 40;
   EXPECT_TRUE(isAboveGround()) << "it has grown";
   rope->CreateRope(30, {0, 1, 0});

@@ -24,8 +24,8 @@ class ParticleManager : public rt::Behaviour, public rt::IEditorHooks {
 
   // Waits for the jobs that move the particles, and for those that read them.
   void Complete();
-  // These wait as well. The particles stand in the order of their birth, and are good until the manager's next step, Stop
-  // or disable, each of which waits for the jobs named to AddReader.
+  // These wait as well. The particles stand in the order of their birth, and are good until the manager's next step,
+  // Stop or disable, each of which waits for the jobs named to AddReader.
   std::span<const ParticleElement> GetElements();
   int GetElementCount() { return int(GetElements().size()); }
   void AddReader(const rt::JobHandle& job) { m_Readers.Add(job); }

@@ -168,7 +168,8 @@ class Child : public LivingWorld {
       auto note = [&](const char* what) { wrong.push_back(Describe(toy) + what); };
       const Vector3 at = toy->GetTransform()->GetPosition();
       const bool isInUse = IsInUse(toy);
-      if ((touched >> toy->GetSceneObject()->GetLayer() & 1) != isInUse) note(isInUse ? " can't be touched" : " can be touched");
+      if ((touched >> toy->GetSceneObject()->GetLayer() & 1) != isInUse)
+        note(isInUse ? " can't be touched" : " can be touched");
       if (std::abs(at.x) > 11 || std::abs(at.z) > 11 || at.y < -0.5f) note(" has left the room");
       if ((StateOf(toy) == "Parented") != bool(toy->GetTransform()->GetParent())) note(" has a state of another place");
       if (CountRecords(toy->GetInstanceId()) != 1) note(" is not recorded once");
@@ -228,7 +229,8 @@ class Child : public LivingWorld {
   static bool HasGround(const Ref<SWEntity>& toy) {
     const rt::Bounds bounds = toy->GetComponent<rt::Collider>()->GetBounds();
     const float x = bounds.extents.x * 0.7f, z = bounds.extents.z * 0.7f;
-    return std::ranges::any_of(std::vector<Vector3>{{}, {x, 0, 0}, {-x, 0, 0}, {0, 0, z}, {0, 0, -z}}, [&](Vector3 aside) {
+    const std::vector<Vector3> places{{}, {x, 0, 0}, {-x, 0, 0}, {0, 0, z}, {0, 0, -z}};
+    return std::ranges::any_of(places, [&](Vector3 aside) {
       const Vector3 from = bounds.center + aside + Vector3(0, bounds.extents.y, 0);
       return std::ranges::any_of(rt::Physics::RaycastAll({from, {0, -1, 0}}, 3, ~0u), [&](const rt::RayHit& hit) {
         return hit.transform != toy->GetTransform() && hit.distance < 2 * bounds.extents.y + 0.3f;
@@ -267,7 +269,8 @@ class Child : public LivingWorld {
     };
     for (const Furniture& thing : kRoom) place(thing.name, "", thing.place, thing.sections, thing.below);
     // The room has toys of its own too.
-    for (float x = -3; const ToyKind& toy : kToys) place(toy.id, toy.parts, {x += 1.5f, 0, -8}, toy.sections, toy.below);
+    for (float x = -3; const ToyKind& toy : kToys)
+      place(toy.id, toy.parts, {x += 1.5f, 0, -8}, toy.sections, toy.below);
     loop.Pass(0.5);
   }
   void SpawnToy(const char* id) {
@@ -298,8 +301,9 @@ class Child : public LivingWorld {
     thing->GetSceneObject()->SetActive(true);
   }
   static void ToggleUse(const Ref<SWEntity>& toy) {
+    const bool falls = !!toy->GetComponent<rt::RigidBody>();
     if (StateOf(toy) == EntityStates::Disabled)
-      EntityStateExtensions::GotoState(toy, toy->GetComponent<rt::RigidBody>() ? EntityStates::Drop : EntityStates::Settle);
+      EntityStateExtensions::GotoState(toy, falls ? EntityStates::Drop : EntityStates::Settle);
     else if (StateOf(toy) == EntityStates::Settle)
       EntityStateExtensions::GotoState(toy, EntityStates::Disabled);
   }

@@ -16,8 +16,8 @@ struct SavedCollection {
   rt::Ref<TWrapper> wrapper = {};  // made at its first use
 };
 
-// A record that saves itself: each change marks it and its owners, and has the nearest of them written that is stored on
-// its own. Of the main thread; what the save worker does with it happens while that thread waits.
+// A record that saves itself: each change marks it and its owners, and has the nearest of them written that is stored
+// on its own. Of the main thread; what the save worker does with it happens while that thread waits.
 //
 //   class LampData : public ObservableRecord {
 //     RT_OBJECT(LampData)
