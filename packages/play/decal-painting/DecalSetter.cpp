@@ -55,15 +55,20 @@ struct ApplyJob {
   static int Clamp(float place, int size) { return place > 0 ? int(std::min(place, size - 1.0f)) : 0; }
 
   // Returns the longer way to the items `step` before and after, in texels of the base. One that is far away lies on
-  // another piece of the texture.
+  // another piece of the texture. Where the mesh ends, nothing comes to meet this item, and it counts twice.
   rt::Vector2 WayToNext(int k, int step, int index, int count) const {
     rt::Vector2 longest;
+    bool isLast = false;
     for (int side : {-1, 1}) {
-      if (index + side < 0 || index + side >= count || !IsCovered(k + side * step)) continue;
+      if (index + side < 0 || index + side >= count) continue;
+      if (!IsCovered(k + side * step)) {
+        isLast = true;
+        continue;
+      }
       const rt::Vector2 way = PlaceOf(k + side * step) - PlaceOf(k), off{std::abs(way.x), std::abs(way.y)};
       if (off.x + off.y < 8) longest = {std::max(longest.x, off.x), std::max(longest.y, off.y)};
     }
-    return longest;
+    return longest * (isLast ? 2 : 1);
   }
 
   // Several items may meet in one texel; it is written whole, so that one of them wins.

@@ -54,9 +54,11 @@ TEST_P(Decals, ALargeOrTurnedStickerHasNoHoles) {
   painter->GetPainter()->SetColor({1, 0, 0, 1});
   for (float size : {1.5f, 3.0f}) {
     painter->SetProjectionSize(size);
-    painter->Draw(Vector3(), kOut, 2.0f, Vector3{0.5f, 0.8f, 0});
-    EXPECT_GT(Layer().Count('r'), 64 * 64 - 10) << size;  // It may miss the corners of the mesh.
-    painter->Clear();
+    for (Vector3 up : {kUp, Vector3{0.5f, 0.8f, 0}}) {
+      painter->Draw(Vector3{0.05f, 0, 0}, kOut, 2.0f, up);
+      EXPECT_GT(Layer().Count('r'), 64 * 64 - 10) << size;  // It may miss the corners of the mesh.
+      painter->Clear();
+    }
   }
   // On a ball the texels lie closer in one row of triangles than in the next.
   object->GetComponent<rt::MeshFilter>()->mesh = rt::MakeSphere();
