@@ -100,16 +100,9 @@ void CoverPaintBase::PaintingProgressByUV(Vector2 UV, bool lerp) { PaintAtUV(UV,
 void CoverPaintBase::PaintOnScreen(Vector2 screenPosition, Layers layers, bool lerp) {
   if (_destroyed) return;
   const Ref self(this);
-  const Vector2 before = std::exchange(_screenPosition, screenPosition);
+  _screenPosition = screenPosition;
   const bool isHit = HitUVPosition();
-  PaintPoint(isHit, layers, lerp && !CrossesSeam(before));
-}
-
-bool CoverPaintBase::CrossesSeam(Vector2 screenPosBefore) {
-  const float distance = Distance(_lastUVPos, _textureCoord);
-  if (_lastUVPos == kNoPoint || _textureCoord == kNoPoint || distance <= PaintMaxDistance) return false;
-  const Vector2 halfway = ScreenPosToUV((screenPosBefore + _screenPosition) / 2);
-  return halfway != kNoPoint && Distance(halfway, (_lastUVPos + _textureCoord) / 2) > distance / 3;
+  PaintPoint(isHit, layers, lerp, Spot(_spot));
 }
 
 void CoverPaintBase::PaintAtUV(Vector2 uv, Layers layers, bool lerp) {
@@ -117,32 +110,56 @@ void CoverPaintBase::PaintAtUV(Vector2 uv, Layers layers, bool lerp) {
   const Ref self(this);
   _textureCoord = uv;
   if (IsInside(uv)) ReportSuccess();
-  PaintPoint(IsInside(uv), layers, lerp);
+  PaintPoint(IsInside(uv), layers, lerp, {});
 }
 
-void CoverPaintBase::PaintPoint(bool isHit, Layers layers, bool lerp) {
+void CoverPaintBase::PaintPoint(bool isHit, Layers layers, bool lerp, const Spot& spot) {
   // The success action may have ended the stroke, or the painter.
   if (isHit && !_destroyed && _textureCoord != kNoPoint) {
-    if (layers.color) RenderToRenderTexture(_textureCoord);
-    if (layers.progress) RenderToProgressTexture(_textureCoord);
-    if (lerp && layers.color) UVLerpPaint(&CoverPaintBase::RenderToRenderTexture);
-    if (lerp && layers.progress) UVLerpPaint(&CoverPaintBase::RenderToProgressTexture);
+    Stamp(_textureCoord, layers);
+    if (lerp && IsInside(_lastUVPos)) {
+      if (_camera && _lastSpot.model && spot.model) {
+        const rt::Vector3 before = _camera->WorldToScreenPoint(_lastSpot.model->TransformPoint(_lastSpot.position));
+        FillOverModel({_lastUVPos, {before.x, before.y}}, {_textureCoord, _screenPosition}, layers);
+      } else {
+        UVLerpPaint(_lastUVPos, _textureCoord, layers);
+      }
+    }
   }
   _lastUVPos = _textureCoord;
+  _lastSpot = spot;
 }
 
-void CoverPaintBase::UVLerpPaint(void (CoverPaintBase::*renderAction)(Vector2)) {
-  const Vector2 way = _textureCoord - _lastUVPos;
+void CoverPaintBase::FillOverModel(Point from, Point to, Layers layers) {
+  const float distance = Distance(from.uv, to.uv);
+  if (!(distance > PaintMaxDistance)) return;
+  const Vector2 middle = (from.screenPosition + to.screenPosition) / 2;
+  const Point halfway{ScreenPosToUV(middle), middle};
+  const bool isStraight = halfway.uv == kNoPoint || Distance(halfway.uv, (from.uv + to.uv) / 2) <= distance / 3;
+  if (isStraight) return UVLerpPaint(from.uv, to.uv, layers);
+  if (Distance(from.screenPosition, to.screenPosition) < 1) return;
+  Stamp(halfway.uv, layers);
+  FillOverModel(from, halfway, layers);
+  FillOverModel(halfway, to, layers);
+}
+
+void CoverPaintBase::UVLerpPaint(Vector2 from, Vector2 to, Layers layers) {
+  const Vector2 way = to - from;
   const float distance = way.Magnitude();
-  if (!IsInside(_lastUVPos) || !(distance > PaintMaxDistance)) return;
+  if (!(distance > PaintMaxDistance)) return;
   const int count = rt::ToInt(distance / PaintMaxDistance);
-  for (int i = 1; i <= count; ++i)
-    (this->*renderAction)(_lastUVPos + way.Normalized() * (distance / float(count + 1)) * float(i));
+  for (int i = 1; i <= count; ++i) Stamp(from + way.Normalized() * (distance / float(count + 1)) * float(i), layers);
+}
+
+void CoverPaintBase::Stamp(Vector2 textureCoord, Layers layers) {
+  if (layers.color) RenderToRenderTexture(textureCoord);
+  if (layers.progress) RenderToProgressTexture(textureCoord);
 }
 
 void CoverPaintBase::RenderToRenderTexture(Vector2 textureCoord) {
   // The stamp shows the part of the picture that belongs where it lands.
   const float radius = GetStampRadius();
+  _material->SetVector("_Tiles", {_pictureTextureScale.x, _pictureTextureScale.y, 0, 0});
   _material->SetTextureScale("_MainTex", _pictureTextureScale * (2 * radius));
   _material->SetTextureOffset("_MainTex", _pictureTextureScale * (textureCoord - Vector2{radius, radius}));
   Surfaces::Draw(_renderTexture, OnDrawEachCoord(textureCoord.x, textureCoord.y), _material);

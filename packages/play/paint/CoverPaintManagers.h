@@ -18,8 +18,7 @@
 //     painter->SaveTexture(painter->GetRenderTexture(), nullptr, false, true, path);
 //   painter->Destroy();                                       when the game leaves
 //
-// The brush's alpha is its shape. For an unbroken line, set PaintMaxDistance to a part of the stamp's width. Where the
-// painting is clear, the edges of a soft brush come out dark: for those there is the WithAlphaBlendPaintManager.
+// The brush's alpha is its shape. For an unbroken line, set PaintMaxDistance to a part of the stamp's width.
 namespace Kestrum::Nimbo::Paint {
 
 class CoverPaintBase : public PaintBase {
@@ -85,11 +84,15 @@ class CoverPaintBase : public PaintBase {
   };
   void PaintOnScreen(rt::Vector2 screenPosition, Layers layers, bool lerp);
   void PaintAtUV(rt::Vector2 uv, Layers layers, bool lerp);
-  // Tells whether the way from the point before leads over an edge of the texture, as on the back of a ball. Straight
-  // through the painting it would then run round the whole model.
-  bool CrossesSeam(rt::Vector2 screenPosBefore);
-  void PaintPoint(bool isHit, Layers layers, bool lerp);
-  void UVLerpPaint(void (CoverPaintBase::*renderAction)(rt::Vector2));
+  void PaintPoint(bool isHit, Layers layers, bool lerp, const Spot& spot);
+  struct Point {
+    rt::Vector2 uv, screenPosition;
+  };
+  // Fills the way between two points of a model. Where it leads over an edge of the texture, as on the back of a ball,
+  // it would run round the whole model if it went straight through the painting.
+  void FillOverModel(Point from, Point to, Layers layers);
+  void UVLerpPaint(rt::Vector2 from, rt::Vector2 to, Layers layers);
+  void Stamp(rt::Vector2 textureCoord, Layers layers);
   void RenderToRenderTexture(rt::Vector2 textureCoord);
   void RenderToProgressTexture(rt::Vector2 textureCoord);
   rt::RectInt GetBlock(float x, float y, float width, float height) const;
@@ -98,6 +101,7 @@ class CoverPaintBase : public PaintBase {
   const char* const _shaderName;
   rt::Ref<rt::RenderTexture> _renderTexture, _progressTexture, _whiteBrushTexture, _colorTexture, _limitTempRT;
   rt::Vector2 _lastUVPos = kNoPoint, _pictureTextureScale{1, 1};
+  Spot _lastSpot;
   bool _destroyed = false;
 };
 

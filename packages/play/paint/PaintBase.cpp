@@ -72,7 +72,10 @@ Vector2 PaintBase::ScreenPosToUV(Vector2 screenPos) {
   std::erase_if(hits, [&](const rt::RayHit& hit) { return !IsTarget(*hit.collider); });
   // They come in no order, and a model may have several parts behind each other.
   const auto nearest = std::ranges::min_element(hits, {}, &rt::RayHit::distance);
-  return nearest == hits.end() ? kNoPoint : GetUV(*nearest);
+  if (nearest == hits.end()) return kNoPoint;
+  const Ref<rt::Transform> model = nearest->collider->GetTransform();
+  _spot = {model, model->InverseTransformPoint(nearest->point)};
+  return GetUV(*nearest);
 }
 
 Vector2 PaintBase::GetUV(const rt::RayHit& hit) const {

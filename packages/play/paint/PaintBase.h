@@ -5,6 +5,7 @@
 
 namespace rt {
 class Camera;
+class Transform;
 struct RayHit;
 }  // namespace rt
 
@@ -61,12 +62,19 @@ class PaintBase : public rt::Object {
   // Returns the shape of a stamp around that UV: a square, unless a painter has another.
   virtual Quads OnDrawEachCoord(float x, float y);
 
+  // A place on a model, which goes with the model where that moves.
+  struct Spot {
+    rt::Ref<rt::Transform> model;
+    rt::Vector3 position;
+  };
+
   float _brushScale = 0.08f;
   int _brushSize = 0, _renderTextureSize = 0;
   rt::Ref<rt::Camera> _camera;
   std::string _modelName;
   rt::Action<> _paintSuccessAction;
   rt::Vector2 _screenPosition, _textureCoord;
+  Spot _spot;  // what ScreenPosToUV has found last; elements of a canvas have none
 
  private:
   void ReportRatios(const rt::Image& image) const;

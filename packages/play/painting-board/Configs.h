@@ -95,7 +95,8 @@ class BoardConfig : public rt::DataAsset {
   RT_OBJECT(BoardConfig)
   // The sub-board gets a second layer, on which its stamps are animated.
   bool IsDynamic = false;
-  // The layers are cleared to this colour.
+  // The layers are cleared to this colour. It hides what lies below them, and so should be clear where the sub-board is
+  // dynamic: the second layer lies over the first.
   rt::Color BaseColor;
   std::vector<rt::Ref<PainterConfig>> Painters;
 };

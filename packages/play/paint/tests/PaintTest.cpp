@@ -131,7 +131,20 @@ TEST_F(PaintTest, AStrokeOverTheSeamOfABallLeavesItsBackAlone) {
     for (Vector2 point : {Vector2{100, 128}, {156, 128}}) painter->Painting(point, true, true);
     const bool isSeam = std::abs(left - right) > 0.5f;
     EXPECT_EQ(painter->GetProgressTextureRValue({(left + right) / 2, 0.5f}), isSeam ? 0 : 1) << angle;
+    EXPECT_EQ(painter->GetProgressTextureRValue({painter->ScreenPosToUV({128, 128}).x, 0.5f}), 1) << angle;
   }
+}
+
+TEST_F(PaintTest, AFingerHeldOnAFastTurningBallPaintsAnUnbrokenRing) {
+  auto painter = Start();
+  painter->PaintMaxDistance = 0.05f;
+  collider->mesh = rt::MakeSphere();
+  for (float angle = 0; angle <= 360; angle += 60) {
+    sheet->GetTransform()->SetEulerAngles({0, angle, 0});
+    painter->Painting({128, 128}, true, true);
+    if (angle == 180) EXPECT_NEAR(painter->GetProgress(0, 0.5f, 1, 0.01f, 0.5f), 0.55f, 0.1f);
+  }
+  EXPECT_EQ(painter->GetProgress(0, 0.5f, 1, 0.01f, 0.5f), 1);
 }
 
 TEST_F(PaintTest, LongStepsGetEvenlySpacedStamps) {
@@ -169,6 +182,43 @@ TEST_F(PaintTest, ColoursDiscsTilesAndInvertedProgress) {
   EXPECT_EQ(Picture(painter->GetRenderTexture()).At(98, 95), PictureAt((3 * 98 + 1) % 128, 95));
   painter->SetProgressTexture(nullptr);
   EXPECT_EQ(painter->GetProgress(0.5f), 1);
+}
+
+TEST_F(PaintTest, APicturesOneSideDoesNotShowAlongTheOther) {
+  picture = test::MakeTexture(4, 4, [](int x, int) { return x == 0 ? kRed : kBlue; });
+  picture->SetFilterMode(rt::FilterMode::Bilinear);
+  auto expectEdges = [](const Ref<rt::RenderTexture>& painting) {
+    const Picture seen(painting);
+    EXPECT_EQ(std::pair(seen.At(0, 64), seen.At(127, 64)), std::pair(kRed, kBlue));
+  };
+  auto cover = [&](const Ref<CoverPaintBase>& painter) {
+    for (float tiles : {1, 3}) {
+      painter->SetPaintTextureScale({tiles, 1});
+      painter->SetBrushScale(8);
+      painter->PaintingByUV({0.5f, 0.5f}, false, false);
+      expectEdges(painter->GetRenderTexture());
+    }
+  };
+  cover(Start());
+  cover(Start<WithAlphaCoverPaintManager>());
+  auto painter = WithAlphaBlendPaintManager::GetInstance();
+  painter->Init("Sheet", brush, picture, nullptr, {}, 0.5f, nullptr, 128);
+  painter->AreaPaint({0, 0}, {1, 1});
+  expectEdges(painter->GetResultRenderTexture());
+}
+
+TEST_F(PaintTest, ThinPaintKeepsItsColourWhereThePaintingIsClear) {
+  brush = test::MakePlain(32, 32, {255, 255, 255, 51});
+  picture = test::MakePlain(2, 2, kRed);
+  auto expectThinRed = [&](const Ref<CoverPaintBase>& painter) {
+    painter->Init("Sheet", brush, picture, test::MakePlain(2, 2, kClear), 0.5f, nullptr, 128);
+    painter->PaintingByUV({0.5f, 0.5f}, true, false);
+    EXPECT_EQ(Picture(painter->GetRenderTexture()).At(64, 64), (rt::Color32{255, 0, 0, 51}));
+    painter->PaintingByUV({1, 1}, true, false);
+    EXPECT_EQ(Picture(painter->GetRenderTexture()).Count({255, 0, 0, 51}), 16 * 16 + 8 * 8);
+  };
+  expectThinRed(NoAlphaCoverPaintManager::GetInstance());
+  expectThinRed(UIPaintManager::GetInstance());
 }
 
 TEST_F(PaintTest, TheSavedPaintingLoadsAgainAndSurvivesAFullDisk) {

@@ -222,6 +222,19 @@ TEST_F(PaintingBoardTest, AntiAliasingSoftensSlantedEdges) {
   EXPECT_GT(countMixed(Shown()), 100);
   effect->SetAntiAliasing(false);
   EXPECT_EQ(countMixed(Shown()), 0);
+
+  // Over a clear background no edge is darker than the paint, also where the picture is shown larger.
+  const auto counter = MakeMaterial("ComputePixelCount");
+  const int painted = TextureHelper::GetCount(counter, effect->GetSource(), rt::Color::White(), nullptr, 0, 0.1f);
+  effect->SetBackground(test::MakePlain(1, 1, {255, 255, 255, 0}));
+  for (bool smooth : {false, true}) {
+    effect->SetAntiAliasing(smooth);
+    const Picture picture = Shown();
+    for (rt::Color32 pixel : picture.pixels) ASSERT_TRUE(pixel.a == 0 || pixel.r > 250);
+    EXPECT_GT(picture.Count({255, 0, 0, 0}), 50);
+    EXPECT_EQ(std::ranges::any_of(picture.pixels, [](rt::Color32 each) { return each.a % 255 != 0; }), smooth);
+    EXPECT_EQ(TextureHelper::GetCount(counter, effect->GetSource(), {1, 1, 1, 0}, nullptr, 0, 0.1f), painted);
+  }
 }
 
 TEST_F(PaintingBoardTest, TheFirstSubBoardGlowsAroundTheSecond) {
@@ -281,6 +294,17 @@ TEST_F(PaintingBoardTest, LoadingAPainterComposesItsBrushes) {
   EXPECT_EQ(composed.Around(kWhite), (RectInt{0, 0, 8, 8}));
   EXPECT_EQ(composed.Around(kBlue), (RectInt{10, 2, 4, 4}));
   EXPECT_EQ(composed.Count(kClear), 128 - 64 - 16);
+
+  // What is clear and black beside a piece does not darken the stamp's edge.
+  brush->Brushes.pop_back();
+  brush->Initialize();
+  painter->MinimumAngle = painter->MaximumAngle = 30;
+  painter->ForcePaintEnd = true;
+  board->ResetBoards();
+  Stroke({64, 64}, {64, 64});
+  loop.Step();
+  for (rt::Color32 pixel : Stable().pixels) ASSERT_NEAR(pixel.r, pixel.a, 2);
+  EXPECT_GT(Stable().Count(kRed), 30);
 }
 
 TEST_F(PaintingBoardTest, CountsFollowSizeFilterAndMask) {
