@@ -38,7 +38,9 @@ struct ApplyJob {
     if (!fillsAround) return Store(Clamp(place.x + 0.25f, baseWidth), Clamp(place.y + 0.25f, baseHeight), k);
     if (resultData[k].a == 0) return;
     const int column = k % uvWidth, row = k / uvWidth, rows = int(uvData.size()) / uvWidth;
-    const rt::Vector2 reach = (WayToNext(k, 1, column, uvWidth) + WayToNext(k, uvWidth, row, rows)) / 2;
+    // The map is exact to 1/2048.
+    const rt::Vector2 reach = (WayToNext(k, 1, column, uvWidth) + WayToNext(k, uvWidth, row, rows)) / 2 +
+                              rt::Vector2{float(baseWidth), float(baseHeight)} / 2048;
     const int right = rt::ToInt(std::floor(std::min(place.x + reach.x - 0.5f, baseWidth - 1.0f)));
     const int top = rt::ToInt(std::floor(std::min(place.y + reach.y - 0.5f, baseHeight - 1.0f)));
     for (int y = Clamp(std::ceil(place.y - reach.y - 0.5f), baseHeight); y <= top; ++y)
@@ -52,19 +54,16 @@ struct ApplyJob {
   rt::Vector2 PlaceOf(int k) const { return {uvData[k].r * baseWidth, uvData[k].g * baseHeight}; }
   static int Clamp(float place, int size) { return place > 0 ? int(std::min(place, size - 1.0f)) : 0; }
 
-  // Returns the way to the nearer of the items `step` before and after, in texels of the base. One that is far away
-  // lies on another piece of the texture.
+  // Returns the longer way to the items `step` before and after, in texels of the base. One that is far away lies on
+  // another piece of the texture.
   rt::Vector2 WayToNext(int k, int step, int index, int count) const {
-    rt::Vector2 shortest;
-    float least = 8;
+    rt::Vector2 longest;
     for (int side : {-1, 1}) {
       if (index + side < 0 || index + side >= count || !IsCovered(k + side * step)) continue;
       const rt::Vector2 way = PlaceOf(k + side * step) - PlaceOf(k), off{std::abs(way.x), std::abs(way.y)};
-      if (off.x + off.y >= least) continue;
-      shortest = off;
-      least = off.x + off.y;
+      if (off.x + off.y < 8) longest = {std::max(longest.x, off.x), std::max(longest.y, off.y)};
     }
-    return shortest;
+    return longest;
   }
 
   // Several items may meet in one texel; it is written whole, so that one of them wins.

@@ -18,8 +18,7 @@
 //     painter->SaveTexture(painter->GetRenderTexture(), nullptr, false, true, path);
 //   painter->Destroy();                                       when the game leaves
 //
-// The brush's alpha is its shape. For an unbroken line, set PaintMaxDistance to a part of the stamp's width. Where the
-// painting is clear, the edges of a soft brush come out dark: for those there is the WithAlphaBlendPaintManager.
+// The brush's alpha is its shape. For an unbroken line, set PaintMaxDistance to a part of the stamp's width.
 namespace Kestrum::Nimbo::Paint {
 
 class CoverPaintBase : public PaintBase {

@@ -58,6 +58,13 @@ TEST_P(Decals, ALargeOrTurnedStickerHasNoHoles) {
     EXPECT_GT(Layer().Count('r'), 64 * 64 - 10) << size;  // It may miss the corners of the mesh.
     painter->Clear();
   }
+  // On a ball the texels lie closer in one row of triangles than in the next.
+  object->GetComponent<rt::MeshFilter>()->mesh = rt::MakeSphere();
+  painter->SetTargetMesh(rt::MakeSphere());
+  painter->SetWidth(256);
+  painter->SetHeight(256);
+  painter->Draw(Vector3{0.05f, 0, -0.5f}, kOut, 2.0f, kUp);
+  EXPECT_EQ(test::Look(test::MakeCamera(0.3f, 256), "decal-large").Count('b'), 0);
 }
 
 TEST_P(Decals, StickerIsPlacedOnAMeshWipedAndUndone) {

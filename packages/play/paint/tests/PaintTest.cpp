@@ -207,6 +207,20 @@ TEST_F(PaintTest, APicturesOneSideDoesNotShowAlongTheOther) {
   expectEdges(painter->GetResultRenderTexture());
 }
 
+TEST_F(PaintTest, ThinPaintKeepsItsColourWhereThePaintingIsClear) {
+  brush = test::MakePlain(32, 32, {255, 255, 255, 51});
+  picture = test::MakePlain(2, 2, kRed);
+  auto expectThinRed = [&](const Ref<CoverPaintBase>& painter) {
+    painter->Init("Sheet", brush, picture, test::MakePlain(2, 2, kClear), 0.5f, nullptr, 128);
+    painter->PaintingByUV({0.5f, 0.5f}, true, false);
+    EXPECT_EQ(Picture(painter->GetRenderTexture()).At(64, 64), (rt::Color32{255, 0, 0, 51}));
+    painter->PaintingByUV({1, 1}, true, false);
+    EXPECT_EQ(Picture(painter->GetRenderTexture()).Count({255, 0, 0, 51}), 16 * 16 + 8 * 8);
+  };
+  expectThinRed(NoAlphaCoverPaintManager::GetInstance());
+  expectThinRed(UIPaintManager::GetInstance());
+}
+
 TEST_F(PaintTest, TheSavedPaintingLoadsAgainAndSurvivesAFullDisk) {
   const test::TempFolder folder;
   auto painter = Start();
