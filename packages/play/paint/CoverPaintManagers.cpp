@@ -135,8 +135,8 @@ void CoverPaintBase::FillOverModel(Point from, Point to, Layers layers) {
   if (!(distance > PaintMaxDistance)) return;
   const Vector2 middle = (from.screenPosition + to.screenPosition) / 2;
   const Point halfway{ScreenPosToUV(middle), middle};
-  const bool isStraight = halfway.uv == kNoPoint || Distance(halfway.uv, (from.uv + to.uv) / 2) <= distance / 3;
-  if (isStraight) return UVLerpPaint(from.uv, to.uv, layers);
+  if (halfway.uv == kNoPoint) return;  // the finger has left the model in between
+  if (Distance(halfway.uv, (from.uv + to.uv) / 2) <= distance / 3) return UVLerpPaint(from.uv, to.uv, layers);
   if (Distance(from.screenPosition, to.screenPosition) < 1) return;
   Stamp(halfway.uv, layers);
   FillOverModel(from, halfway, layers);

@@ -49,6 +49,14 @@ void CombineBoardEffect::BlendLayer(CommandBuffer& command, const Ref<rt::Render
   Copy(command, layer, Pass::Blend);
 }
 
+void CombineBoardEffect::Save(CommandBuffer& command, const rt::TargetId& composed,
+                              const Ref<rt::RenderTexture>& target) const {
+  command.SetGlobal(kConvertAlpha, Vector4{1, 0, 0, 0});
+  BindDiscarding(command, target);
+  Copy(command, composed, Pass::Save);
+  command.SetGlobal(kConvertAlpha, Vector4{});
+}
+
 void CombineBoardEffect::OnLateFrame() {
   if (!GetCopyMaterial()) return;
   const Ref<PaintingBoard> board = GetComponent<PaintingBoard>();
@@ -84,9 +92,7 @@ void CombineBoardEffect::OnUpdate(CommandBuffer& command, const PaintingBoard& b
   Copy(command, m_Base, Pass::Add);
   for (const SubBoard& each : board.GetSubBoards()) BlendLayer(command, each.Stable, each.BaseColor);
   for (const SubBoard& each : board.GetSubBoards()) BlendLayer(command, each.Dynamic, each.BaseColor);
-  BindDiscarding(command, m_Source);
-  Copy(command, kComposed, Pass::Save);
-  command.SetGlobal(kConvertAlpha, Vector4{});
+  Save(command, kComposed, m_Source);
   command.ReleaseTemporaryRT(kComposed);
   command.EndSample();
 }
@@ -122,9 +128,7 @@ void CombineBoardEffect::Clean(const Ref<rt::Texture>& colorTexture, const Ref<r
       command.SetGlobal("_ColorST", GetScaleOffset(viewport, *m_Base));
       FullScreenUtils::Draw(command, m_CopyMaterial, int(Pass::BlendAdd));
     }
-    BindDiscarding(command, m_Base);
-    Copy(command, kComposed, Pass::Save);
-    command.SetGlobal(kConvertAlpha, Vector4{});
+    Save(command, kComposed, m_Base);
     command.ReleaseTemporaryRT(kComposed);
     command.EndSample();
   });
@@ -149,9 +153,10 @@ void BloomBoard::OnUpdate(CommandBuffer& command, const PaintingBoard& board) {
     BlendLayer(command, each.Dynamic, each.BaseColor);
   }
   Bloom(command, kGlowing, kBloomed, kPlain);
-  BindCleared(command, GetSource());
+  BindCleared(command, kGlowing);
   BlendLayer(command, GetBase(), {});
   Copy(command, kBloomed, Pass::Add);
+  Save(command, kGlowing, GetSource());
   for (PropertyId id : {kGlowing, kPlain, kBloomed}) command.ReleaseTemporaryRT(id);
 }
 

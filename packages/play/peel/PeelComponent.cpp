@@ -7,6 +7,7 @@ using rt::Quaternion;
 using rt::Vector3;
 
 constexpr float kShortestStep = 0.001f, kRollTolerance = 0.8f;
+constexpr float kShortestTurn = 0.25f;  // of the radius
 
 PeelComponent::PeelComponent(const rt::Ref<rt::SceneObject>& go, int32_t division, float minSubArea)
     : m_SourceFilter(go->GetComponent<rt::MeshFilter>()),
@@ -36,7 +37,7 @@ void PeelComponent::Cull(const Config& config, Payload& payload) {
   m_PrevCenter = center;
   m_PrevNormal = normal;
   m_PrevLocalCenter = transform->InverseTransformPoint(center);
-  m_HasPrev = true;
+  if (!std::exchange(m_HasPrev, true)) m_TurnCenter = m_PrevLocalCenter;
 }
 
 bool PeelComponent::Cut(const Config& config, Vector3 center, Vector3 normal) {
@@ -53,12 +54,20 @@ bool PeelComponent::Cut(const Config& config, Vector3 center, Vector3 normal) {
   m_CurLength += step.Magnitude();
   m_SourcePeel.Apply(m_SourceMesh);
 
-  const Vector3 forward = transform->TransformVector(step).Normalized(), view = config.CameraZPlane.normal;
+  // A finger trembles, so that only some length of its way tells where it goes.
+  const Vector3 way = local - m_TurnCenter;
+  const bool isLong = way.Magnitude() >= radius * kShortestTurn;
+  if (isLong || m_PrevCheckDirections.empty()) m_Heading = way.Normalized();
+  const Vector3 forward = transform->TransformVector(m_Heading).Normalized(), view = config.CameraZPlane.normal;
   const Vector3 seen = (forward - view * Dot(view, forward)).Normalized();
   auto turnsFrom = [&](Vector3 earlier) { return Dot(earlier, seen) < std::cos(config.MaxAngle * rt::kDegToRad); };
-  if (m_CurLength > config.MaxTotalCullLength || std::ranges::any_of(m_PrevCheckDirections, turnsFrom)) Detach();
+  if (m_CurLength > config.MaxTotalCullLength || (isLong && std::ranges::any_of(m_PrevCheckDirections, turnsFrom)))
+    Detach();
   if (m_IsDisposed) return true;
-  m_PrevCheckDirections.push_back(seen);
+  if (isLong) {
+    m_PrevCheckDirections.push_back(seen);
+    m_TurnCenter = local;
+  }
 
   EnsurePiece(config);
   const Quaternion rotation = Quaternion::LookRotation(forward, normal);
@@ -67,8 +76,7 @@ bool PeelComponent::Cut(const Config& config, Vector3 center, Vector3 normal) {
       Matrix4x4::TRS({0, 0, radius}, rotation.Inverse() * transform->GetRotation(), Vector3::One()) *
       Matrix4x4::TRS(-local, Quaternion::Identity(), Vector3::One());
   m_SubPeel.ApplyTransform(std::exchange(m_PrevToSub, toSub).Inverse());
-  m_SubPeel.Append(removed, local, step.Normalized(), transform->InverseTransformVector(normal).Normalized(),
-                   step.Magnitude());
+  m_SubPeel.Append(removed, local, m_Heading, transform->InverseTransformVector(normal).Normalized(), step.Magnitude());
   m_SubPeel.ApplyTransform(toSub);
   if (m_SubPeel.GetMeshArea() > m_MinSubArea)
     m_SubPeel.Apply(m_SubFilter->mesh, radius, config.MaxTotalCullLength, kRollTolerance);

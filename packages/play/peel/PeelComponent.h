@@ -69,6 +69,7 @@ class PeelComponent {
   rt::Matrix4x4 m_PrevToSub = rt::Matrix4x4::Identity();  // from the object's space into that of the piece
   std::vector<rt::Vector3> m_PrevCheckDirections;
   rt::Vector3 m_PrevLocalCenter, m_PrevCenter, m_PrevNormal;
+  rt::Vector3 m_TurnCenter, m_Heading;  // in the object's space: where the latest direction was taken, and that
   bool m_HasPrev = false, m_IsDisposed = false;
 };
 

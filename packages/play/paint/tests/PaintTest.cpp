@@ -147,6 +147,21 @@ TEST_F(PaintTest, AFingerHeldOnAFastTurningBallPaintsAnUnbrokenRing) {
   EXPECT_EQ(painter->GetProgress(0, 0.5f, 1, 0.01f, 0.5f), 1);
 }
 
+TEST_F(PaintTest, AFingerThatJumpsFromPartToPartLeavesTheOthersAlone) {
+  auto painter = Start();
+  painter->PaintMaxDistance = 0.05f;
+  collider->mesh = nullptr;
+  for (float x : {0.2f, 0.8f}) {
+    const auto part = New<rt::SceneObject>("Sheet part");
+    part->GetTransform()->SetPosition({x - 0.5f, 0, 0});
+    part->GetTransform()->SetLocalScale({0.2f, 1, 1});
+    const Ref<rt::Mesh> mesh = part->AddComponent<rt::MeshCollider>()->mesh = rt::MakeQuad();
+    mesh->SetUVs(0, std::vector(4, Vector2{x, 0.5f}));
+  }
+  for (Vector2 point : {Vector2{90, 128}, {166, 128}}) painter->Painting(point, true, true);
+  EXPECT_EQ(Picture(painter->GetProgressTexture()).Count(kWhite), 2 * 16 * 16);
+}
+
 TEST_F(PaintTest, LongStepsGetEvenlySpacedStamps) {
   auto painter = Start();
   painter->PaintMaxDistance = 0.25f;

@@ -256,6 +256,10 @@ TEST_F(PaintingBoardTest, TheFirstSubBoardGlowsAroundTheSecond) {
     const int lit = 128 * 128 - picture.Count(kBlack);
     EXPECT_GT(lit, 2 * std::exchange(reach, lit));
   }
+  effect->SetBackground(test::MakePlain(1, 1, kClear));
+  EXPECT_GT(Shown().At(64, 70).r, 240) << "the glow is not dark over what lies behind the board";
+  EXPECT_LT(Shown().At(64, 70).a, 240);
+  effect->SetBackground(test::MakePlain(1, 1, kBlack));
   board->ClearBoard();
   board->GetPainterColor(0, 0)[0] = {0.2f, 0, 0, 1};
   Stroke({20, 64}, {102, 64});

@@ -22,7 +22,8 @@ class PeelTest : public test::Scenery {
   void Drag(float from, float to, float height = 0) {
     const float step = to > from ? pace : -pace;
     for (float angle = from; (to - angle) * step >= 0; angle += step) {
-      config.Center = config.Normal = rt::Quaternion::Euler(height, -angle, 0) * Vector3{0, 0, -1};
+      tremble = -tremble;
+      config.Center = config.Normal = rt::Quaternion::Euler(height + tremble, -angle, 0) * Vector3{0, 0, -1};
       peel.Cull(config, payload);
       peel.SetSubPosition(config.Center * (1 + config.Radius));
     }
@@ -33,7 +34,7 @@ class PeelTest : public test::Scenery {
   PeelComponent::Config config{.PeelMaterial = MakeMaterial({0, 1, 0, 1}), .CameraZPlane = {Vector3::Forward()}};
   PeelComponent::Payload payload;
   std::vector<rt::Ref<rt::MeshFilter>> pieces;
-  float pace = 3;
+  float pace = 3, tremble = 0;
 };
 
 TEST_F(PeelTest, ADragTakesAStripThatRollsUpAndComesOffAtItsFullLength) {
@@ -59,8 +60,9 @@ TEST_F(PeelTest, ADragTakesAStripThatRollsUpAndComesOffAtItsFullLength) {
   EXPECT_TRUE(pieces == std::vector{roll} && roll);
 }
 
-TEST_F(PeelTest, ASlowDragTakesOneStripToo) {
+TEST_F(PeelTest, ASlowAndTremblingDragTakesOneStripToo) {
   pace = 0.3f;
+  tremble = 0.2f;
   Drag(-60, 30);
   EXPECT_TRUE(pieces.empty());
   EXPECT_GT(GetShare(Look("slow-peel"), &rt::Color32::g), 0.01f);
