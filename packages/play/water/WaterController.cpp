@@ -13,7 +13,7 @@ RT_CLASS(WaterController, RT_BASES(rt::Behaviour), RT_FIELD(loopTime), RT_FIELD(
 
 namespace {
 
-// Every second particle strays a little to the other side: in an exact line, they would stand on each other like a pole.
+// Every second particle strays a little to the other side. In an exact line, they would stand like a pole.
 constexpr float kStray = 0.001f;
 
 // The shader has room for ten liquids, of which the first is used.

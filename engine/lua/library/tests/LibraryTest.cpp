@@ -40,7 +40,8 @@ TEST_F(LuaLibrary, ScriptsBuildAndMoveAScene) {
   EXPECT_EQ(Run("card:SetActive(card.isShown) local seen = card.activeSelf card:SetActive(true) return seen"), "False");
 
   Run(R"(
-    rt.Tweens.Move(card.transform, rt.Vector3(10, 0, 0), 0.5):SetEase(rt.Ease.Linear):OnComplete(function() arrived = true end)
+    rt.Tweens.Move(card.transform, rt.Vector3(10, 0, 0), 0.5):SetEase(rt.Ease.Linear)
+      :OnComplete(function() arrived = true end)
     rt.Tweens.To(function() return shown or 0 end, function(v) shown = v end, 16777217, 0.5)
     value = {rt.Rect(0, 0, 1, 1), rt.Quaternion.Euler(0, 0, 0), rt.Vector3(), ''}
     local function get(i) return function() return value[i] end end

@@ -78,7 +78,8 @@ TEST_F(LuaTest, KeepsDataForAnything) {
     data.GetLuaData('word').n = 1
     rt.EngineObject.DestroyImmediate(thing)
     kept = thing
-    return thing:HasLuaData(), thing:IsNull(), thing:GetLuaData().score, data.HasLuaData('wor'), data.GetLuaData('word').n)"),
+    return thing:HasLuaData(), thing:IsNull(), thing:GetLuaData().score, data.HasLuaData('wor'),
+      data.GetLuaData('word').n)"),
             "True True 5 False 1");
   EXPECT_EQ(Run("Kestrum.Framework.ExtensionMethods.SceneObjectExtension.DeleteDieLuaData() return kept:HasLuaData()"),
             "False");
