@@ -1,5 +1,5 @@
 #pragma once
-#include <compare>
+#include <array>
 #include <cstdint>
 
 namespace rt {
@@ -10,15 +10,13 @@ class SceneObject;
 // Tells which of several flat objects on one plane covers the others in the camera's picture: the one with the greatest
 // order, as the first renderer on each has it. One that draws nothing lies behind all others of its sorting layer and
 // order.
-struct DrawOrder {
+class DrawOrder {
+ public:
   DrawOrder(const SceneObject& object, const Camera& camera);
   auto operator<=>(const DrawOrder&) const = default;
 
-  int layer = 0, order = 0;
-  int queue = 0;
-  int64_t nearness = 0;
-  int material = 0;
-  int place = -1;  // among the renderers that are active
+ private:
+  std::array<int64_t, 5> _key;  // by which a RendererList sorts what is transparent
 };
 
 }  // namespace rt

@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/graphics/GraphicsCapabilities.h"
+#include "engine/render/DrawOrder.h"
 #include "engine/render/MeshRenderer.h"
 #include "engine/render/ObjectLights.h"
 #include "engine/render/RenderContext.h"
@@ -17,12 +18,19 @@ RT_CLASS(RendererList);
 
 namespace {
 
+int64_t GetLayerKey(int layer, int order) { return SortingLayers::GetOrder(layer) * (int64_t{1} << 32) + order; }
+
+// How far behind each other a camera sees things, by their middles.
+float GetDistance(const Renderer& renderer, const Camera& camera, Vector3 eye, const Matrix4x4& view) {
+  const Vector3 center = renderer.GetBounds().center;
+  return camera.GetIsOrthographic() ? -view.MultiplyPoint3x4(center).z : Distance(center, eye);
+}
+
 // Rising keys, so that the one drawn first has the lowest.
 std::array<int64_t, 5> KeyOf(const Renderer& renderer, const Material& material, float distance, int sorting,
                              size_t place) {
   std::array<int64_t, 5> key{};
-  if (sorting & SortByLayer)
-    key[0] = SortingLayers::GetOrder(renderer.GetSortingLayerID()) * (int64_t{1} << 32) + renderer.GetSortingOrder();
+  if (sorting & SortByLayer) key[0] = GetLayerKey(renderer.GetSortingLayerID(), renderer.GetSortingOrder());
   if (sorting & SortByQueue) key[1] = material.GetRenderQueue();
   constexpr float farthest = 1e12f;
   distance = distance > -farthest ? std::min(distance, farthest) : -farthest;  // also what is no number
@@ -109,6 +117,19 @@ void RendererList::Reset(const RendererListDesc& description) {
   _lastLightmap = {};
 }
 
+DrawOrder::DrawOrder(const SceneObject& object, const Camera& camera) : _key{GetLayerKey(0, 0)} {
+  const Ref<Renderer> renderer = object.GetComponent<Renderer>();
+  if (!renderer) return;
+  _key[0] = GetLayerKey(renderer->GetSortingLayerID(), renderer->GetSortingOrder());
+  const std::vector<Renderer*>& active = Renderer::GetActive();
+  const auto found = std::ranges::find(active, renderer.Get());
+  const Ref<Material> material = renderer->GetSharedMaterial();
+  if (found == active.end() || !material) return;
+  const float distance =
+      GetDistance(*renderer, camera, camera.GetTransform()->GetPosition(), camera.GetWorldToCameraMatrix());
+  _key = KeyOf(*renderer, *material, distance, SortTransparent, size_t(found - active.begin()));
+}
+
 void RendererList::Prepare() {
   if (_status != RendererListStatus::Processing) return;
   _status = RendererListStatus::Invalid;
@@ -156,10 +177,7 @@ void RendererList::Select(uint32_t rendererIndex, Vector3 eye, const Matrix4x4& 
   size_t kept = first;
   for (size_t i = first; i < _draws.size(); ++i) {
     if (!IsSelected(*_draws[i].material, settings)) continue;
-    if (!distance) {
-      Vector3 center = renderer->GetBounds().center;
-      distance = visible.camera->GetIsOrthographic() ? -view.MultiplyPoint3x4(center).z : Distance(center, eye);
-    }
+    if (!distance) distance = GetDistance(*renderer, *visible.camera, eye, view);
     _entries.push_back(
         {KeyOf(*renderer, *_draws[i].material, *distance, settings.sorting, i), uint32_t(i), rendererIndex});
     kept = i + 1;
