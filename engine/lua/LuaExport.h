@@ -88,10 +88,10 @@ void DropCallAtLuaEnd(const DelegateBase& function, const void* reason);
 }  // namespace detail
 
 // An event of an object as scripts hold it. It keeps the object.
-template <class... A>
+template <class E, class... A>
 struct LuaEvent {
   Ref<Object> owner;
-  Event<A...>* event = nullptr;
+  E* event = nullptr;
   void Add(Action<A...> listener) {
     event->Add(listener);
     // The program's own events stay when the game goes.
@@ -107,8 +107,8 @@ struct LuaEvent {
 #define RT_LUA_STATIC_EVENT(x) ::rt::detail::MakeStaticLuaEvent<&Self::x>("Get" #x)
 
 namespace detail {
-template <class... A>
-LuaEvent<A...> ToLuaEvent(Ref<Object> owner, Event<A...>& event) {
+template <template <class...> class E, class... A>
+LuaEvent<E<A...>, A...> ToLuaEvent(Ref<Object> owner, E<A...>& event) {
   return {std::move(owner), &event};
 }
 template <class Self, auto Field>

@@ -10,29 +10,10 @@ namespace Kestrum::Framework::App {
 RT_CLASS(SceneManager, RT_METHOD(OnEnterTransitionFinish), RT_METHOD(OnExitTransitionStart),
          RT_METHOD(EnableLoadingSettings));
 
-// An announcement as scripts hold it. Their listeners go with the game.
-struct Announcement {
-  RT_RECORD(Announcement)
-  rt::ThreadSafeEvent<>* event = nullptr;
-  void Add(rt::Action<> listener) {
-    event->Add(listener);
-    rt::detail::CallAtLuaEnd(listener, event, [event = event, listener] { event->Remove(listener); });
-  }
-  void Remove(const rt::Action<>& listener) {
-    event->Remove(listener);
-    rt::detail::DropCallAtLuaEnd(listener, event);
-  }
-};
-
-RT_CLASS(Announcement, RT_METHOD(Add), RT_METHOD(Remove));
-
 }  // namespace Kestrum::Framework::App
 
-RT_LUA(Kestrum::Framework::App::SceneManager,
-       RT_FUNCTION(GetonEnterTransitionFinish,
-                   [] { return Kestrum::Framework::App::Announcement{&Self::onEnterTransitionFinish}; }),
-       RT_FUNCTION(GetonExitTransitionStart,
-                   [] { return Kestrum::Framework::App::Announcement{&Self::onExitTransitionStart}; }));
+RT_LUA(Kestrum::Framework::App::SceneManager, RT_LUA_STATIC_EVENT(onEnterTransitionFinish),
+       RT_LUA_STATIC_EVENT(onExitTransitionStart));
 
 namespace Kestrum::Framework::App {
 

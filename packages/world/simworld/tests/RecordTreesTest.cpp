@@ -93,11 +93,23 @@ Ref<Box> MakeFull(int number) {
 
 struct RecordTrees : testing::Test, LivingWorld {
   RecordTrees() { Begin(); }
+  using Tree = Ref<SimWorldKeelmoor<Cellar>>;
+  static Tree Open(const std::string& name = "cellar") {
+    auto cellar = New<SimWorldKeelmoor<Cellar>>(name);
+    cellar->Load();
+    return cellar;
+  }
+  // Closes the cellar and opens it again. It has to be as it was.
+  static void Reopen(Tree& cellar, const std::string& name = "cellar") {
+    const std::string evening = ToText(cellar->GetData());
+    cellar->Dispose();
+    cellar = Open(name);
+    EXPECT_EQ(ToText(cellar->GetData()), evening);
+  }
 };
 
 TEST_F(RecordTrees, TwoBoxesChangePlacesInOneFrame) {
-  auto cellar = New<SimWorldKeelmoor<Cellar>>("cellar");
-  cellar->Load();
+  Tree cellar = Open();
   cellar->GetData()->Open();
   for (const char* side : {"left", "right"}) cellar->GetData()->GetShelf()->Set(side, MakeFull(7));
   auto pileOf = [&](const char* side) { return cellar->GetData()->GetShelf()->Get(side)->GetPile(); };
@@ -110,17 +122,12 @@ TEST_F(RecordTrees, TwoBoxesChangePlacesInOneFrame) {
   pileOf("right")->Remove(empty);
   pileOf("left")->Remove(full);
   pileOf("right")->Add(full);
-  const std::string evening = ToText(cellar->GetData());
-  cellar->Dispose();
-  cellar = New<SimWorldKeelmoor<Cellar>>("cellar");
-  cellar->Load();
-  EXPECT_EQ(ToText(cellar->GetData()), evening);
+  Reopen(cellar);
   cellar->Dispose();
 }
 
 TEST_F(RecordTrees, ANewLidKeepsItsContentWhenTheOldOneBecameALock) {
-  auto cellar = New<SimWorldKeelmoor<Cellar>>("cellar");
-  cellar->Load();
+  Tree cellar = Open();
   cellar->GetData()->Open();
   const Ref<Box> chest = MakeFull(0);
   chest->SetLid(MakeFull(1));
@@ -129,11 +136,7 @@ TEST_F(RecordTrees, ANewLidKeepsItsContentWhenTheOldOneBecameALock) {
   chest->SetLock(chest->GetLid());
   chest->SetLid(nullptr);
   chest->SetLid(MakeFull(2));
-  const std::string evening = ToText(cellar->GetData());
-  cellar->Dispose();
-  cellar = New<SimWorldKeelmoor<Cellar>>("cellar");
-  cellar->Load();
-  EXPECT_EQ(ToText(cellar->GetData()), evening);
+  Reopen(cellar);
   cellar->Dispose();
 }
 
@@ -142,12 +145,8 @@ TEST_F(RecordTrees, ComeBackAsTheyWere) {
     std::mt19937 random(seed);
     auto below = [&](size_t count) { return int(random() % count); };
     int number = 0;
-    auto open = [&] {
-      auto cellar = New<SimWorldKeelmoor<Cellar>>("cellar" + std::to_string(seed));
-      cellar->Load();
-      return cellar;
-    };
-    auto cellar = open();
+    const std::string name = "cellar" + std::to_string(seed);
+    Tree cellar = Open(name);
     for (int day = 0; day < 4 && !HasFailure(); ++day) {
       for (int deed = 0; deed < 10; ++deed) {
         std::vector<Spot> spots{{cellar->GetData(), {}}};
@@ -182,10 +181,8 @@ TEST_F(RecordTrees, ComeBackAsTheyWere) {
         if (!leavesFirst) moved.leave();
         if (below(4) == 0) loop.Step();
       }
-      const std::string evening = ToText(cellar->GetData());
-      cellar->Dispose();
-      cellar = open();
-      EXPECT_EQ(ToText(cellar->GetData()), evening) << "seed " << seed << ", day " << day;
+      SCOPED_TRACE("seed " + std::to_string(seed) + ", day " + std::to_string(day));
+      Reopen(cellar, name);
     }
     cellar->Dispose();
   }
