@@ -21,8 +21,8 @@ RT_CLASS(UnderwaterDampingForce, RT_BASES(rt::Behaviour, IVerletRopeForce), RT_F
 
 namespace {
 
-// Where a rope is that hangs between two hooks, after a share of its length: how far along the straight way from hook to
-// hook, as a share of that, and how deep below it.
+// Returns where a rope that hangs between two hooks is after a share of its length: the share of the straight way from
+// hook to hook, and how deep it is below that.
 std::pair<float, float> HangBetween(rt::Vector3 hooks, float length, float share) {
   if (hooks.SqrMagnitude() >= length * length) return {share, 0.0f};
   // A catenary y = scale * cosh(x / scale), which runs from `start` over two halves.
