@@ -22,7 +22,7 @@ using rt::Color, rt::Ref, rt::Vector2, rt::Vector3;
 
 namespace {
 Ref<rt::RenderTexture> Duplicate(const Ref<rt::RenderTexture>& texture) {
-  auto twin = rt::New<rt::RenderTexture>(texture->GetWidth(), texture->GetHeight());
+  const Ref<rt::RenderTexture> twin = WordMesh::CreateRenderTexture(texture->GetWidth(), texture->GetHeight());
   ::Corvane::Rendering::ExecuteAtOnce([&](rt::CommandBuffer& command) { command.Blit(texture, twin); });
   return twin;
 }
