@@ -91,6 +91,7 @@ std::vector<int> Self::FindSmoothed() const {
   constexpr float kSameNormal = 0.999f;
   std::vector<Vector3> normals = m_BaseMesh->GetNormals();
   normals.resize(m_Points.size());
+  for (Vector3& normal : normals) normal = normal.Normalized();
   std::vector<std::vector<int>> firsts(m_Points.size());  // of each point, one for every normal there
   std::vector<int> smoothed(m_Points.size());
   for (int i = 0; i < int(smoothed.size()); ++i) {

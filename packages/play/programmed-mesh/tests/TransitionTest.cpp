@@ -60,6 +60,9 @@ TEST_F(TransitionTest, ABallIsFlattenedFirstUnderTheBrushAndThenAllOver) {
 TEST_F(TransitionTest, ADentOverASeamOfTheTextureNeitherTearsTheBallNorShows) {
   const auto ball = rt::MakeSphere();
   const std::vector<Vector3> round = ball->GetVertices();
+  std::vector<Vector3> shortNormals = ball->GetNormals();  // as a combined mesh may have them
+  for (Vector3& normal : shortNormals) normal *= 0.5f;
+  ball->SetNormals(shortNormals);
   ProgrammedTransitionMesh dough;
   dough.Initialize(ball, 64);
   dough.SetTarget(std::vector<Vector3>(round.size()));
