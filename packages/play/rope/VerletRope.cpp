@@ -19,6 +19,24 @@ RT_CLASS(VerletRope, RT_BASES(rt::Behaviour), RT_FIELD(_updateMode), RT_FIELD(ro
          RT_FIELD(_presetDatas).Hidden().With(rt::Serialized));
 RT_CLASS(UnderwaterDampingForce, RT_BASES(rt::Behaviour, IVerletRopeForce), RT_FIELD(waterSurface));
 
+namespace {
+
+// Returns where a rope that hangs between two hooks is after a share of its length: the share of the straight way from
+// hook to hook, and how deep it is below that.
+std::pair<float, float> HangBetween(rt::Vector3 hooks, float length, float share) {
+  if (hooks.SqrMagnitude() >= length * length) return {share, 0.0f};
+  // A catenary y = scale * cosh(x / scale), which runs from `start` over two halves.
+  const double level = std::max(std::hypot(hooks.x, hooks.z), length * 0.002f);
+  const double steepness = std::max(std::sqrt(length * length - hooks.y * hooks.y) / level, 1.000001);
+  double half = 10;
+  for (int i = 0; i < 40; ++i) half -= (std::sinh(half) - steepness * half) / (std::cosh(half) - steepness);
+  const double start = std::atanh(hooks.y / length) - half, scale = level / (2 * half);
+  const double place = std::asinh(std::sinh(start) + share * length / scale), way = (place - start) / (2 * half);
+  return {float(way), float(hooks.y * way - scale * (std::cosh(place) - std::cosh(start)))};
+}
+
+}  // namespace
+
 IVerletRopeSimulation& VerletRope::GetSimulation() {
   if (!_simulation) {
     _simulation = rt::New<VerletRopeSimulationMono>(*this);
@@ -69,13 +87,12 @@ std::vector<rt::Vector3> VerletRope::Hang() const {
       (attach.attachMode == AttachMode::AttachStart ? start : end) = attach.controlPoint->GetPosition();
   const int pieces = std::max(segmentLength - 1, 1);
   const rt::Vector3 first = start ? *start : end.value_or(rt::Vector3()), last = end.value_or(first);
-  // Between two control points its middle hangs down.
-  const float length = ropeSegLen * float(pieces),
-              sag = std::sqrt(std::max(length * length - (last - first).SqrMagnitude(), 0.0f)) / 2;
+  const float length = ropeSegLen * float(pieces);
   std::vector<rt::Vector3> points;
   for (int i = 0; i < segmentLength; ++i) {
-    const float way = float(i) / float(pieces);
-    const float drop = start && end ? sag * (1 - std::abs(2 * way - 1)) : length * (end ? 1 - way : way);
+    const float share = float(i) / float(pieces);
+    const auto [way, drop] = start && end ? HangBetween(last - first, length, share)
+                                          : std::pair(share, length * (end ? 1 - share : share));
     points.push_back(HangFrom(rt::Lerp(first, last, way), drop));
   }
   return points;

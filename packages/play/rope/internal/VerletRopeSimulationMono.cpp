@@ -37,6 +37,7 @@ void VerletRopeSimulationMono::Simulate(float deltaTime) {
     ApplyControlPoints();
     KeepDistances();
   }
+  ApplyControlPoints();
   for (int i = 0; _verletRope.isEnableCollision && i < _verletRope.collisionIterations; ++i) Collide();
 }
 
