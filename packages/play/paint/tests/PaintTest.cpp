@@ -10,6 +10,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/MeshRenderer.h"
 #include "engine/ui/RawImage.h"
+#include "engine/ui/ScreenPoint.h"
 #include "engine/ui/events/EventSystem.h"
 #include "engine/ui/events/GraphicRaycaster.h"
 #include "play/paint/PaintManager.h"
@@ -313,6 +314,26 @@ TEST_F(PaintTest, TheOlderPainterStampsItsTintedBrush) {
   painter->Painting({}, *rt::Physics::Raycast({{0.25f, 0, -1}, {0, 0, 1}}));
   EXPECT_LT(Distance(heard, {0.75f, 0.5f}), 1e-3);
   EXPECT_EQ(Picture(painter->GetRenderTexture()).Around(kWhite), (RectInt{80, 48, 32, 32}));
+}
+
+TEST_F(PaintTest, APageIsPaintedUnderTheFingerHoweverItLies) {
+  New<rt::SceneObject>("events")->AddComponent<rt::EventSystem>();
+  canvas->GetSceneObject()->AddComponent<rt::GraphicRaycaster>();
+  const auto eye = New<rt::SceneObject>("eye")->AddComponent<rt::Camera>();
+  eye->GetTransform()->SetPosition({9, 0, -300});
+  const auto page = Add<rt::RawImage>("Page", {-50, -50, 100, 100})->GetTransform();
+  canvas->SetWorldCamera(eye);
+  for (auto mode : {rt::CanvasMode::Overlay, rt::CanvasMode::Camera, rt::CanvasMode::World}) {
+    canvas->SetMode(mode);
+    if (mode == rt::CanvasMode::World) canvas->GetTransform()->SetPositionAndRotation({}, rt::Quaternion::Identity());
+    page->SetPosition(canvas->GetTransform()->GetPosition());
+    page->SetLocalEulerAngles({mode == rt::CanvasMode::Overlay ? 0.0f : 50.0f, 0, 30});
+    DrawFrame();
+    const rt::Vector3 place = page->TransformPoint({20, 40, 0});
+    const Vector2 finger = rt::WorldToScreenPoint(canvas->GetEventCamera(), place);
+    const Vector2 uv = UIPaintManager::GetInstance()->ScreenPosToUV(finger);
+    EXPECT_LT(Distance(uv, {0.2f, 0.4f}), 1e-3) << int(mode) << ": " << uv.x << ", " << uv.y;
+  }
 }
 
 TEST_F(PaintTest, BlendingOnACanvasKeepsEarlierColours) {
