@@ -79,7 +79,7 @@ float VerletRope::FindRoom(rt::Vector3 point, float most) const {
   if (!isEnableCollision) return most;
   const auto ground =
       rt::Physics::Raycast({point, -rt::Vector3::Up()}, most + collisionRadius, uint32_t(collisionLayerMask));
-  return ground ? std::clamp(ground->distance - collisionRadius, 0.0f, most) : most;
+  return ground ? std::min(std::max(ground->distance - collisionRadius, 0.0f), most) : most;
 }
 
 std::vector<rt::Vector3> VerletRope::HangFrom(rt::Vector3 hold, int count) const {
