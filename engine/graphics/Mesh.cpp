@@ -24,6 +24,11 @@ VertexAttribute UVOf(int channel) {
   if (channel < 0 || channel > 7) throw ArgumentOutOfRangeException("channel");
   return static_cast<VertexAttribute>(static_cast<int>(VertexAttribute::UV0) + channel);
 }
+// Normalized() would give none for the areas of small triangles.
+Vector3 ToUnitLength(Vector3 v) {
+  const float length = v.Magnitude();
+  return length > 0 ? v / length : v;
+}
 
 }  // namespace
 
@@ -212,7 +217,7 @@ void Mesh::RecalculateNormals() {
       for (uint32_t vertex : corner) normals[vertex] += normal;
     }
   }
-  for (Vector3& normal : normals) normal = normal.Normalized();
+  for (Vector3& normal : normals) normal = ToUnitLength(normal);
   SetNormals(normals);
 }
 
@@ -237,8 +242,7 @@ void Mesh::RecalculateTangents() {
   }
   std::vector<Vector4> tangents;
   for (size_t i = 0; i < positions.size(); ++i) {
-    Vector3 tangent = alongU[i] - normals[i] * Dot(normals[i], alongU[i]);
-    if (const float length = tangent.Magnitude(); length > 0) tangent = tangent / length;
+    const Vector3 tangent = ToUnitLength(alongU[i] - normals[i] * Dot(normals[i], alongU[i]));
     tangents.push_back(
         {tangent.x, tangent.y, tangent.z, Dot(Cross(normals[i], tangent), alongV[i]) < 0 ? -1.0f : 1.0f});
   }

@@ -2,6 +2,7 @@
 
 #include <dlfcn.h>
 #include <fcntl.h>
+#include <link.h>
 #include <unistd.h>
 #include <unwind.h>
 
@@ -67,10 +68,34 @@ bool ReadRegion(std::FILE* maps, Region& region) {
   return false;
 }
 
-// Functions are referred to by their first address. Others are left over from calls, in memory that nobody has written.
-bool IsReference(void* target, const CodeRange& code) {
-  void* function = _Unwind_FindEnclosingFunction(static_cast<char*>(target) + 1);
-  return function == target || !code.Contains(function);
+// The first segment of a library has its constants between two tables: that of the relocations, which is for the loader
+// alone, and that of the calls, which is for errors on their way up.
+struct FirstSegment {
+  CodeRange constants;
+  const char* end;
+
+  explicit FirstSegment(const CodeRange& code) {
+    dl_find_object library;
+    _dl_find_object(const_cast<char*>(code.start), &library);
+    constants = {code.start, static_cast<const char*>(library.dlfo_eh_frame)};
+    for (const ElfW(Dyn)* entry = library.dlfo_link_map->l_ld; entry->d_tag != DT_NULL; ++entry) {
+      if (entry->d_tag == DT_JMPREL) constants.start += reinterpret_cast<const char*>(entry->d_un.d_ptr) - code.start;
+      if (entry->d_tag == DT_PLTRELSZ) constants.start += entry->d_un.d_val;
+    }
+    const auto* header = reinterpret_cast<const ElfW(Ehdr)*>(code.start);
+    const auto* segment = reinterpret_cast<const ElfW(Phdr)*>(code.start + header->e_phoff);
+    while (segment->p_type != PT_LOAD) ++segment;
+    end = code.start + segment->p_memsz;
+  }
+};
+
+// Functions are referred to by their first address, and nobody refers to those tables. Other numbers only look like
+// addresses, or are left over from calls in memory that nobody has written.
+bool IsReference(const char* target, const CodeRange& code) {
+  const void* function = _Unwind_FindEnclosingFunction(const_cast<char*>(target) + 1);
+  if (code.Contains(function)) return function == target;
+  const FirstSegment first(code);
+  return target >= first.end || first.constants.Contains(target);
 }
 
 // The system's loader and C library keep their own account of what is loaded. The graphics driver is never handed
@@ -117,7 +142,7 @@ std::vector<std::string> FindPointersInto(const CodeRange& code, const std::vect
   std::vector<std::string> lines;
   auto examine = [&](const void* place, uintptr_t value) {
     if (code.Contains(place) || (place >= buffer && place < std::end(buffer))) return;
-    if (!IsReference(reinterpret_cast<void*>(value), code)) return;
+    if (!IsReference(reinterpret_cast<char*>(value), code)) return;
     const void* block = __sanitizer_get_allocated_begin(place);
     if (block && std::ranges::find(ignored, block) != ignored.end()) return;
     // Behind a block's end lies what an earlier one has left.

@@ -27,14 +27,8 @@ void Colouring::OnStarted() {
 
 // The painter knows one stroke.
 void Colouring::OnDrag(const Finger& finger) {
-  if (!_finger) _painter->EndPaint();
-  if (_finger.value_or(finger->pointerId) != finger->pointerId) return;
-  _finger = finger->pointerId;
-  _painter->Painting(finger->position, true, true);
-}
-
-void Colouring::OnEndDrag(const Finger& finger) {
-  if (_finger == finger->pointerId) _finger.reset();
+  if (!_finger.IsThere()) _painter->EndPaint();
+  if (_finger.Follow(finger)) _painter->Painting(finger->position, true, true);
 }
 
 void Colouring::OnDestroyed() {
@@ -63,6 +57,7 @@ void Peeling::OnStarted() {
 }
 
 void Peeling::OnDrag(const Finger& finger) {
+  if (!_finger.Follow(finger)) return;
   const auto hit =
       rt::Physics::Raycast(rt::Camera::GetMain()->ScreenPointToRay({finger->position.x, finger->position.y, 0}));
   if (!hit || hit->collider->GetSceneObject() != GetSceneObject()) return _peel->Detach();
@@ -76,6 +71,10 @@ void Peeling::OnDrag(const Finger& finger) {
   PeelComponent::Payload payload;
   _peel->Cull(knife, payload);
   _peel->SetSubPosition(hit->point + hit->normal * knife.Radius);
+}
+
+void Peeling::OnEndDrag(const Finger& finger) {
+  if (_finger.Lift(finger)) _peel->Detach();
 }
 
 void FlossMachine::OnStarted() {

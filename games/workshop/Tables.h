@@ -12,20 +12,32 @@ namespace Hotfix_workshop {
 
 using Finger = rt::Ref<rt::PointerEventData>;
 
-// A sheet on which the colours appear where the first finger goes.
+// The finger that a toy follows: the first to drag it, until that one is lifted.
+class FirstFinger {
+ public:
+  bool IsThere() const { return _id.has_value(); }
+  bool Follow(const Finger& finger) { return (_id = _id.value_or(finger->pointerId)) == finger->pointerId; }
+  bool Lift(const Finger& finger) { return _id == finger->pointerId && std::exchange(_id, {}); }
+  void Forget() { _id.reset(); }
+
+ private:
+  std::optional<int> _id;
+};
+
+// A sheet on which the colours appear where the finger goes.
 class Colouring : public rt::Behaviour, public rt::IDragHandler, public rt::IEndDragHandler {
   RT_OBJECT(Colouring)
   rt::Ref<rt::Texture> brush, coloured, plain;
   void OnDrag(const Finger& finger) override;
-  void OnEndDrag(const Finger& finger) override;
+  void OnEndDrag(const Finger& finger) override { _finger.Lift(finger); }
 
  protected:
   void OnStarted() override;
-  void OnDisabled() override { _finger.reset(); }
+  void OnDisabled() override { _finger.Forget(); }
   void OnDestroyed() override;
 
  private:
-  std::optional<int> _finger;
+  FirstFinger _finger;
   rt::Ref<Kestrum::Nimbo::Paint::NoAlphaCoverPaintManager> _painter;
 };
 
@@ -43,12 +55,14 @@ class DressUp : public rt::Behaviour, public rt::IPointerClickHandler {
 class Peeling : public rt::Behaviour, public rt::IDragHandler, public rt::IEndDragHandler {
   RT_OBJECT(Peeling)
   void OnDrag(const Finger& finger) override;
-  void OnEndDrag(const Finger&) override { _peel->Detach(); }
+  void OnEndDrag(const Finger& finger) override;
 
  protected:
   void OnStarted() override;
+  void OnDisabled() override { _finger.Forget(); }
 
  private:
+  FirstFinger _finger;
   std::optional<App::Main::TinyModule::Peel::PeelComponent> _peel;
 };
 

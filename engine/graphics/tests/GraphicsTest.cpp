@@ -140,6 +140,10 @@ TEST(Mesh, KeepsItsAttributesTogether) {
   mesh->SetTriangles(std::vector{0, 1, 2});
   mesh->RecalculateNormals();
   EXPECT_EQ(mesh->GetNormals()[0], (Vector3{0, 0, -1}));  // towards whoever sees the corners run clockwise
+  const Vector3 small[] = {{}, positions[1] * 0.001f, positions[2] * 0.001f};
+  mesh->SetVertices(small);
+  mesh->RecalculateNormals();
+  EXPECT_EQ(mesh->GetNormals()[0], (Vector3{0, 0, -1}));
   mesh->SetSubMeshCount(2);
   mesh->SetTriangles(std::vector{2, 1, 0}, 1);
   mesh->SetTriangles(std::vector{0, 1, 2, 0, 2, 1}, 0);

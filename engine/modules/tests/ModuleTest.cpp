@@ -1,3 +1,4 @@
+#include <dlfcn.h>
 #include <elf.h>
 #include <malloc.h>
 #include <sanitizer/allocator_interface.h>
@@ -96,6 +97,7 @@ TEST(Modules, TellWhoNeedsThemAndGoLater) {
       {"work", "work on another thread"}};
 #if __has_feature(address_sanitizer)
   cases.push_back({"address", "40 bytes made by engine.modules.test+"});
+  cases.push_back({"text", "40 bytes made by engine.modules.test+"});
 #endif
   for (const Case& each : cases) {
     Ref<Module> lodge = ModuleLoader::Load(image);
@@ -135,6 +137,17 @@ TEST(Modules, AreNotHeldByWhatLiesBehindABlock) {
   Ref<Module> lodge = ModuleLoader::Load(ReadGame("lodge"));
   std::vector<uint64_t> block(3);
   WriteBehind(block.data(), Call(lodge, "Leave", {"address"}).Get<uint64_t>());
+  EXPECT_EQ(Unload(lodge), "");
+}
+
+// A float beside four old bytes may look like an address.
+TEST(Modules, AreNotHeldByNumbers) {
+  TestLoop loop;
+  Ref<Module> lodge = ModuleLoader::Load(ReadGame("lodge"));
+  dl_find_object library;
+  _dl_find_object(reinterpret_cast<void*>(Call(lodge, "Leave", {"text"}).Get<uint64_t>()), &library);
+  const std::vector<uintptr_t> numbers = {reinterpret_cast<uintptr_t>(library.dlfo_map_start) + 0x800,
+                                          reinterpret_cast<uintptr_t>(library.dlfo_eh_frame) + 0x400};
   EXPECT_EQ(Unload(lodge), "");
 }
 #endif

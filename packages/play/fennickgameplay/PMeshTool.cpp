@@ -36,6 +36,11 @@ std::vector<V> Concatenate(Meshes meshes, std::vector<V> PMeshData::*list, Count
   return all;
 }
 
+// Shows the other side of each triangle.
+void TurnOver(std::span<int32_t> triangles) {
+  for (size_t i = 0; i + 2 < triangles.size(); i += 3) std::swap(triangles[i + 1], triangles[i + 2]);
+}
+
 // The lists of a result that have an entry for each vertex, and how much each mesh has given.
 struct Corners {
   Corners(Meshes meshes, Matrices transforms, bool uv2, ScaleOffsets st) : transforms(transforms) {
@@ -89,11 +94,10 @@ struct Corners {
   // A mirrored mesh would be seen from inside.
   Indices CombineFacingOut(Meshes meshes, std::vector<SubMeshes>& parts) const {
     Indices all = CombineTriangles(meshes, vertexCounts, parts);
-    auto corner = all.begin();
-    for (size_t i = 0; i < meshes.size(); ++i) {
-      const bool isMirrored = i < transforms.size() && transforms[i].Determinant() < 0;
-      for (int32_t k = 0; k < meshes[i].GetTriangleCount(); ++k, corner += 3)
-        if (isMirrored) std::swap(corner[1], corner[2]);
+    for (size_t i = 0, start = 0; i < meshes.size(); ++i) {
+      const size_t count = meshes[i].GetTriangleCount() * 3;
+      if (i < transforms.size() && transforms[i].Determinant() < 0) TurnOver(std::span(all).subspan(start, count));
+      start += count;
     }
     return all;
   }
@@ -102,6 +106,17 @@ struct Corners {
   PMeshData data;
   Counts vertexCounts, normalCounts, tangentCounts;
 };
+
+// A renderer tells fronts from backs by its first bone, so the second of two arms that mirror each other would be seen
+// from inside.
+void FaceLikeTheFirst(std::span<PMeshData> meshes, const std::vector<Bones>& bones) {
+  auto isMirrored = [&](size_t i) {
+    return !meshes[i].bindposes.empty() && !bones[i].empty() && bones[i][0] &&
+           (bones[i][0]->GetLocalToWorldMatrix() * meshes[i].bindposes[0]).Determinant() < 0;
+  };
+  for (size_t i = 1; i < meshes.size(); ++i)
+    if (isMirrored(i) != isMirrored(0)) TurnOver(meshes[i].triangles);
+}
 
 // A mesh without normals or tangents has no place for their deltas.
 void Widen(std::vector<std::vector<Vector3>>& frames, const Counts& counts, size_t mesh) {
@@ -140,7 +155,9 @@ std::vector<Vector3> CombineVertics(Meshes meshs, Counts& vertexCounts, Matrices
 }
 
 std::vector<Vector3> CombineNormals(Meshes meshes, Counts& normalCountPerMesh, Matrices transforms) {
-  return Concatenate(meshes, &PMeshData::normals, normalCountPerMesh, transforms, &Matrix4x4::MultiplyVector);
+  // Else they would lean over where a mesh is stretched more one way than another.
+  const auto forNormals = Collect(transforms, [](const Matrix4x4& matrix) { return matrix.Inverse().Transposed(); });
+  return Concatenate(meshes, &PMeshData::normals, normalCountPerMesh, forNormals, &Matrix4x4::MultiplyVector);
 }
 
 std::vector<rt::Vector4> CombineTangents(Meshes meshes, Counts& tangentCountPerMesh, Matrices transforms) {
@@ -290,6 +307,7 @@ SkinnedMeshInfo SkinnedCombine(std::span<const PSkinnedMeshEntity> entitys, bool
   Counts counts;
   const Poses poses = CombineBonesTransforms(entitys, bones, counts);
   auto meshes = Collect(entitys, &PSkinnedMeshEntity::GetSharedMesh);
+  FaceLikeTheFirst(meshes, PSkinnedMeshEntity::GetBones(entitys));
   // What bones move has no place in a light map, and so no scale or offset.
   SkinnedMeshInfo result = SkinnedCombine(meshes, {}, poses, counts, uv2);
   result.bones = std::move(bones);
@@ -299,12 +317,13 @@ SkinnedMeshInfo SkinnedCombine(std::span<const PSkinnedMeshEntity> entitys, bool
 SkinnedMeshInfo SkinnedCombineAsSub(std::span<SkinnedMeshInfo> meshInfoes, Matrices transforms, bool uv2,
                                     ScaleOffsets st) {
   auto meshes = SkinnedMeshInfo::GetMeshArray(meshInfoes);
+  const auto bonesPerMesh = SkinnedMeshInfo::GetBonesArray(meshInfoes);
+  FaceLikeTheFirst(meshes, bonesPerMesh);
   Corners corners(meshes, transforms, uv2, st);
   if (!corners.AddTrianglesAsTheyAre(meshes)) return {};
   Bones bones;
   Counts counts;
-  const Poses poses =
-      CombineBonesTransforms(BindPoses(meshes), SkinnedMeshInfo::GetBonesArray(meshInfoes), bones, counts);
+  const Poses poses = CombineBonesTransforms(BindPoses(meshes), bonesPerMesh, bones, counts);
   SkinnedMeshInfo result = corners.AddSkin(meshes, poses, counts);
   result.bones = std::move(bones);
   for (size_t i = 0; i < meshes.size(); ++i)

@@ -35,8 +35,8 @@ void PlaneMesh::CreateVertex() {
 void PlaneMesh::CreateIndex() {
   for (int32_t col = 0; col < _width - 1; ++col)
     for (int32_t row = 0; row < _height - 1; ++row) {
-      const int32_t b = col * _width + row, d = b + 1, c = b + _height, e = c + 1;
-      const size_t place = size_t(6) * (col * (_width - 1) + row);
+      const int32_t b = col * _height + row, d = b + 1, c = b + _height, e = c + 1;
+      const size_t place = size_t(6) * (col * (_height - 1) + row);
       if (place + 6 > _indices.size()) throw rt::IndexOutOfRangeException("The plane has too few indices.");
       std::ranges::copy(col % 2 == row % 2 ? std::array{b, c, d, c, e, d} : std::array{b, e, d, b, c, e},
                         _indices.begin() + place);

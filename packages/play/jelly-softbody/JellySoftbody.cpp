@@ -52,8 +52,10 @@ void JellySoftbody::ApplyProperties() {
     const Vector3 place = bone ? bone->GetLocalPosition() : Vector3();
     _originals.push_back(i < before.size() && place == before[i].local ? rest[i] : place);
     const auto custom = std::ranges::find(_customs, int32_t(i), &JellyProp::index);
-    _springs.push_back({.local = place, .prop = custom != _customs.end() ? *custom : _global});
-    if (bone) _springs[i].knot.position = bone->GetPosition();
+    // Where a bone hangs on another one, it stands elsewhere than the step takes it to. That must not look like a push.
+    _springs.push_back({.local = place,
+                        .knot = {.position = GetTransform()->TransformPoint(place)},
+                        .prop = custom != _customs.end() ? *custom : _global});
   }
 }
 

@@ -17,11 +17,12 @@ RT_CLASS(LineRendererTrailExpansion, RT_BASES(rt::Behaviour), RT_FIELD(m_Positio
 // Shown elsewhere than it was hidden, it would reach across the screen. It may still be moved before its next frame.
 void LineRendererTrailExpansion::OnEnabled() {
   _isDirty = true;
-  OnFrame();
+  OnLateFrame();
   _isDirty = true;
 }
 
-void LineRendererTrailExpansion::OnFrame() {
+// By now the object has been moved by whatever moves it in this frame.
+void LineRendererTrailExpansion::OnLateFrame() {
   if (m_Positions.size() < 2) return;
   if (_isDirty || _current.size() != m_Positions.size()) Rebuild();
   const rt::Vector3 origin = GetTransform()->GetPosition();
@@ -49,6 +50,8 @@ void LineRendererTrailExpansion::Rebuild() {
 
 void LineRendererTrailExpansion::Step(float seconds) {
   const int last = static_cast<int>(_restSegments.size());
+  // Two neighbours correct each point as if they were alone. Stiffer ones would overshoot more with each step.
+  const float alpha = std::max(m_Alpha, seconds * seconds);
   auto fallBack = [&](int i) {
     _working[i + 1] = Lerp(_working[i + 1], _current[i] + _restSegments[i], m_FallBackWeight);
   };
@@ -58,7 +61,7 @@ void LineRendererTrailExpansion::Step(float seconds) {
   };
   auto constrain = [&](int i) {
     Corvane::Math::Segment segment{_working[i], _working[i + 1]};
-    segment.ToLength(_restSegments[i].Magnitude(), i == 0 ? 0 : 1, 1, m_Alpha, seconds);
+    segment.ToLength(_restSegments[i].Magnitude(), i == 0 ? 0 : 1, 1, alpha, seconds);
     _corrections[2 * i] = segment.A - _working[i];
     _corrections[2 * i + 1] = segment.B - _working[i + 1];
   };

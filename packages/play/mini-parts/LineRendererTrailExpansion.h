@@ -28,7 +28,7 @@ class LineRendererTrailExpansion : public rt::Behaviour {
 
  protected:
   void OnEnabled() override;
-  void OnFrame() override;
+  void OnLateFrame() override;
 
  private:
   void Rebuild();

@@ -64,38 +64,36 @@ rt::Routine PlaneFogManager::GiveWay() {
   rt::LogError("同一时间只能存在一个 PlaneFogManager");
 }
 
-// A second manager leaves the first one's fog alone.
 void PlaneFogManager::OnEnabled() {
-  if (IsInstance(this) && m_ShowOnEnable) Show();
+  if (m_ShowOnEnable || m_IsShow) Show();
 }
 
-void PlaneFogManager::OnDisabled() {
-  if (IsInstance(this)) Hide();
-}
+void PlaneFogManager::OnDisabled() { Hide(); }
 
 void PlaneFogManager::OnDestroyed() {
   const bool wasInstance = IsInstance(this);
-  std::erase(managers, this);
-  if (!wasInstance) return;
   Hide();
+  std::erase(managers, this);
   const rt::Ref<PlaneFogManager> next = GetInstance();
-  if (!next || !next->IsActiveAndEnabled()) return;
-  next->OnEnabled();
-  next->OnFrame();
+  if (wasInstance && next && next->m_IsShow) next->Show();
 }
 
+// A second manager leaves the first one's fog alone, and only knows whether its own is to be seen.
 void PlaneFogManager::Show() {
+  m_IsShow = true;
+  if (!IsInstance(this)) return;
   ReplaceTexture(nullptr);
   ReplaceTexture(TakeTexture());
   rt::ShaderGlobals::GetKeywords().Enable(Constants::Keyword);
-  m_IsShow = true;
+  OnFrame();
 }
 
 void PlaneFogManager::Hide() {
+  m_IsShow = false;
+  if (!IsInstance(this)) return;
   ReplaceTexture(nullptr);
   rt::ShaderGlobals::GetKeywords().Disable(Constants::Keyword);
   rt::ShaderGlobals::GetValues().Remove(Constants::Texture);
-  m_IsShow = false;
 }
 
 rt::Ref<rt::RenderTexture> PlaneFogManager::TakeTexture() const {
@@ -107,7 +105,7 @@ void PlaneFogManager::ReplaceTexture(rt::Ref<rt::RenderTexture> texture) {
 }
 
 void PlaneFogManager::OnFrame() {
-  if (!m_IsShow) return;
+  if (!m_FogTexture) return;
   if (m_FogTexture->GetWidth() != m_FogTextureWidth || m_FogTexture->GetHeight() != m_FogTextureHeight)
     ReplaceTexture(TakeTexture());
   _commands->SetRenderTarget(m_FogTexture);

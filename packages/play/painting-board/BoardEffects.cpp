@@ -49,10 +49,18 @@ void CombineBoardEffect::BlendLayer(CommandBuffer& command, const Ref<rt::Render
   Copy(command, layer, Pass::Blend);
 }
 
-void CombineBoardEffect::Save(CommandBuffer& command, const rt::TargetId& composed,
-                              const Ref<rt::RenderTexture>& target) const {
+void CombineBoardEffect::Begin(CommandBuffer& command, const rt::TargetId& composed,
+                               const Ref<rt::RenderTexture>& picture) const {
+  BindCleared(command, composed);
   command.SetGlobal(kConvertAlpha, Vector4{1, 0, 0, 0});
-  BindDiscarding(command, target);
+  Copy(command, picture, Pass::Add);
+  command.SetGlobal(kConvertAlpha, Vector4{});
+}
+
+void CombineBoardEffect::Save(CommandBuffer& command, const rt::TargetId& composed,
+                              const Ref<rt::RenderTexture>& picture) const {
+  command.SetGlobal(kConvertAlpha, Vector4{1, 0, 0, 0});
+  BindDiscarding(command, picture);
   Copy(command, composed, Pass::Save);
   command.SetGlobal(kConvertAlpha, Vector4{});
 }
@@ -87,9 +95,7 @@ void CombineBoardEffect::PrepareTextures(const PaintingBoard& board) {
 void CombineBoardEffect::OnUpdate(CommandBuffer& command, const PaintingBoard& board) {
   command.BeginSample("CombineBoardEffect");
   command.GetTemporaryRT(kComposed, m_Source->GetDescriptor());
-  BindCleared(command, kComposed);
-  command.SetGlobal(kConvertAlpha, Vector4{1, 0, 0, 0});
-  Copy(command, m_Base, Pass::Add);
+  Begin(command, kComposed, m_Base);
   for (const SubBoard& each : board.GetSubBoards()) BlendLayer(command, each.Stable, each.BaseColor);
   for (const SubBoard& each : board.GetSubBoards()) BlendLayer(command, each.Dynamic, each.BaseColor);
   Save(command, kComposed, m_Source);
@@ -118,9 +124,7 @@ void CombineBoardEffect::Clean(const Ref<rt::Texture>& colorTexture, const Ref<r
     OnUpdate(command, *board);
     command.BeginSample("CombineBoardEffect.Clean");
     command.GetTemporaryRT(kComposed, m_Base->GetDescriptor());
-    BindCleared(command, kComposed);
-    command.SetGlobal(kConvertAlpha, Vector4{1, 0, 0, 0});
-    Copy(command, m_Source, Pass::Add);
+    Begin(command, kComposed, m_Source);
     command.SetGlobalTexture("_ColorTexture", colorTexture);
     command.SetGlobalTexture("_AlphaTexture", alphaTexture);
     for (const rt::Rect& viewport : viewports) {
@@ -153,8 +157,7 @@ void BloomBoard::OnUpdate(CommandBuffer& command, const PaintingBoard& board) {
     BlendLayer(command, each.Dynamic, each.BaseColor);
   }
   Bloom(command, kGlowing, kBloomed, kPlain);
-  BindCleared(command, kGlowing);
-  BlendLayer(command, GetBase(), {});
+  Begin(command, kGlowing, GetBase());
   Copy(command, kBloomed, Pass::Add);
   Save(command, kGlowing, GetSource());
   for (PropertyId id : {kGlowing, kPlain, kBloomed}) command.ReleaseTemporaryRT(id);

@@ -53,8 +53,11 @@ class CombineBoardEffect : public rt::Behaviour {
   void Copy(rt::CommandBuffer& command, const rt::TargetId& source, Pass pass) const;
   // Lays a layer, which was cleared to `baseColor` before it was painted, over the target. No layer draws nothing.
   void BlendLayer(rt::CommandBuffer& command, const rt::Ref<rt::RenderTexture>& layer, rt::Color baseColor) const;
-  // Fills the target with what was composed, whose colours are multiplied by their alpha; those of the target are not.
-  void Save(rt::CommandBuffer& command, const rt::TargetId& composed, const rt::Ref<rt::RenderTexture>& target) const;
+  // What is composed has colours that are multiplied by their alpha, which those of pictures are not. These two fill
+  // the one with the other.
+  void Begin(rt::CommandBuffer& command, const rt::TargetId& composed,
+             const rt::Ref<rt::RenderTexture>& picture) const;
+  void Save(rt::CommandBuffer& command, const rt::TargetId& composed, const rt::Ref<rt::RenderTexture>& picture) const;
 
  private:
   void PrepareTextures(const PaintingBoard& board);

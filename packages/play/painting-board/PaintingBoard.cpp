@@ -181,12 +181,11 @@ void PaintingBoard::DrawStamp(CommandBuffer& command, const DynamicObject& stamp
   const float cos = std::cos(stamp.Rotation), sin = std::sin(stamp.Rotation);
   // The viewport is the smallest square that holds the turned brush.
   const float extent = std::abs(cos) + std::abs(sin);
-  const float unscaledSide = extent * std::max(width, height) * m_Quality, side = unscaledSide * scale;
+  const float side = extent * std::max(width, height) * m_Quality * scale;
   // A growing stamp keeps its pivot where that will be in the end.
-  const Vector2 toCentre = Vector2{0.5f, 0.5f} - stamp.Pivot;
+  const Vector2 toCentre = (Vector2{0.5f, 0.5f} - stamp.Pivot) * Vector2{width, height} * (stamp.TargetScale - scale);
   const Vector2 turned{cos * toCentre.x + sin * toCentre.y, -sin * toCentre.x + cos * toCentre.y};
-  const Vector2 corner =
-      stamp.GetPosition() * m_Quality - Vector2{side, side} / 2 - turned * unscaledSide * (stamp.TargetScale - scale);
+  const Vector2 corner = (stamp.GetPosition() - turned) * m_Quality - Vector2{side, side} / 2;
   const rt::Rect viewport{std::floor(corner.x), std::floor(corner.y), side, side};
   // The device refuses a viewport at no finite place, and would draw the stamp over the one before.
   if (!(viewport.x + side > 0 && viewport.y + side > 0 && viewport.x < float(layer.GetWidth()) &&
@@ -247,6 +246,7 @@ void PaintingBoard::Clean(const Ref<rt::Texture>& alphaTexture, rt::Rect viewpor
 
 void UIPaintingBoard::RefreshRect() {
   if (!GetComponent<rt::RawImage>()) return;
+  rt::Canvas::PlaceCanvases();  // the camera may have moved in this frame
   const auto canvas = GetComponentInParent<rt::Canvas>();
   const auto corners = ::Kestrum::Nimbo::Math::UIMath::GetUIPoints(GetComponent<rt::RectTransform>(),
                                                                    canvas ? canvas->GetEventCamera() : nullptr);

@@ -78,10 +78,10 @@ void Self::Initialize(const rt::Ref<rt::Mesh>& baseMesh, int32_t resolution) {
 }
 
 std::vector<int> Self::FindPoints() const {
-  constexpr float kSamePlace = 1e-4f;  // far shorter than the edges of an enlarged mesh
+  constexpr float kSamePlace = 1e-5f;  // of the mesh's size: more than rounding, and far less than an edge
   ::Corvane::Shape::BaseMesh welded(m_SourceVertices, m_Indices, rt::Allocator::TempJob);
   rt::NativeArray<int> points;
-  welded.MergeVertex(kSamePlace, points);
+  welded.MergeVertex(kSamePlace * welded.GetBounds().GetSize().Magnitude(), points);
   const rt::ScopedArray<int> owned(points);
   welded.Dispose();
   return {owned.begin(), owned.end()};
@@ -91,6 +91,7 @@ std::vector<int> Self::FindSmoothed() const {
   constexpr float kSameNormal = 0.999f;
   std::vector<Vector3> normals = m_BaseMesh->GetNormals();
   normals.resize(m_Points.size());
+  for (Vector3& normal : normals) normal = normal.Normalized();
   std::vector<std::vector<int>> firsts(m_Points.size());  // of each point, one for every normal there
   std::vector<int> smoothed(m_Points.size());
   for (int i = 0; i < int(smoothed.size()); ++i) {

@@ -70,19 +70,15 @@ void CurveFrame::Reset(int faces) {
 }
 
 void CurveFrame::Transport(rt::Vector3 previous, rt::Vector3 center, rt::Vector3 next) {
-  rt::Vector3 way = (next - center).Normalized() + (center - previous).Normalized();
-  rt::Quaternion turn = rt::Quaternion::FromTo(tangent, way);
-  normal = turn * normal;
-  binormal = turn * binormal;
-  tangent = way;
-  position = center;
+  const rt::Vector3 way = (next - center).Normalized() + (center - previous).Normalized();
+  MoveTo(center, way, rt::Quaternion::FromTo(tangent, way));
 }
 
-void CurveFrame::Follow(const rt::Transform& transform) {
-  normal = transform.GetRotation() * normal;
-  binormal = transform.GetRotation() * binormal;
-  tangent = transform.GetForward();
-  position = transform.GetPosition();
+void CurveFrame::MoveTo(rt::Vector3 center, rt::Vector3 way, rt::Quaternion turn) {
+  position = center;
+  tangent = way;
+  normal = turn * normal;
+  binormal = turn * binormal;
 }
 
 void VerletRopeMeshDrawer::OnCreated() {
@@ -116,9 +112,13 @@ void VerletRopeMeshDrawer::PrepareComponents() {
   }
   if (!_meshFilter) _meshFilter = holder->GetOrAddComponent<rt::MeshFilter>();
   _meshFilter->mesh = _mesh;
-  if (_meshRenderer) return;
-  _meshRenderer = holder->GetOrAddComponent<rt::MeshRenderer>();
-  _meshRenderer->SetSharedMaterials({ropeMaterial, ropeSectionMaterial});
+  if (!_meshRenderer) {
+    _meshRenderer = holder->GetOrAddComponent<rt::MeshRenderer>();
+    _givenMaterials = {};
+  }
+  const std::pair materials(ropeMaterial, ropeSectionMaterial);
+  if (std::exchange(_givenMaterials, materials) != materials)
+    _meshRenderer->SetSharedMaterials({ropeMaterial, ropeSectionMaterial});
 }
 
 void VerletRopeMeshDrawer::CollectRingCenters(float share) {
@@ -150,9 +150,10 @@ void VerletRopeMeshDrawer::BuildRings() {
   const int last = static_cast<int>(_ropePoints.size()) - 1;
   for (int ring = 0; ring <= last; ++ring) {
     if (ring == 0 && _useStartPoint && isOnlyApplyStartRotation)
-      _frame.Follow(*startPoint);
+      _frame.MoveTo(startPoint->GetPosition(), startPoint->GetForward(), startPoint->GetRotation());
     else if (ring == last && _useEndPoint && isOnlyApplyEndRotation)
-      _frame.Follow(*endPoint);
+      _frame.MoveTo(endPoint->GetPosition(), endPoint->GetForward(),
+                    rt::Quaternion::FromTo(_frame.tangent, endPoint->GetForward()));  // It does not wring the tube.
     else
       _frame.Transport(_ropePoints[std::max(ring - 1, 0)], _ropePoints[ring], _ropePoints[std::min(ring + 1, last)]);
     for (int j = 0; j < segFaces; ++j) {

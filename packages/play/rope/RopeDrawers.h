@@ -30,7 +30,7 @@ struct CurveFrame {
 
   void Reset(int faces);
   void Transport(rt::Vector3 previous, rt::Vector3 center, rt::Vector3 next);
-  void Follow(const rt::Transform& transform);
+  void MoveTo(rt::Vector3 center, rt::Vector3 way, rt::Quaternion turn);
 };
 
 // Draws a tube, whose two caps are a second sub-mesh.
@@ -74,6 +74,7 @@ class VerletRopeMeshDrawer : public rt::Behaviour {
   CurveFrame _frame;
   rt::Ref<rt::MeshFilter> _meshFilter;
   rt::Ref<rt::MeshRenderer> _meshRenderer;
+  std::pair<rt::Ref<rt::Material>, rt::Ref<rt::Material>> _givenMaterials;
   rt::Ref<rt::Mesh> _mesh;
   std::pair<int, int> _built;  // the faces and rings that the mesh's triangles are for
 };

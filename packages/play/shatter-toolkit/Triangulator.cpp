@@ -1,6 +1,7 @@
 #include "play/shatter-toolkit/Triangulator.h"
 
 #include <algorithm>
+#include <map>
 
 #include "engine/core/Exception.h"
 #include "engine/core/Log.h"
@@ -33,6 +34,7 @@ class Clipping {
     }
     FindLoops();
     for (Loop& loop : _loops) ClipSpikes(loop);
+    FindHoles();
     for (Loop& loop : _loops) ClipEars(loop);
     for (Loop& loop : _loops)
       while (loop.size() > 2) CutEar(loop, 1);
@@ -86,12 +88,38 @@ class Clipping {
            std::ranges::none_of(loop, [&](int32_t edge) { return IsInEar(ear, _points[edges[edge]]); });
   }
 
-  // The outside of a hole has ears too, when the hole is not convex.
-  bool IsHole(const Loop& loop) const {
+  float GetArea(const Loop& loop) const {
     float area = 0;
     for (size_t place = 1; place + 1 < loop.size(); ++place)
-      area += Turn(At(loop, 0), At(loop, place), At(loop, place + 1));
-    return area < 0;
+      area += Turn(At(loop, 0), At(loop, place), At(loop, place + 1)) / 2;
+    return area;
+  }
+  bool IsHole(const Loop& loop) const { return GetArea(loop) < 0; }
+
+  bool IsAround(const Loop& loop, Vector2 point) const {
+    bool isAround = false;
+    for (size_t place = 0; place < loop.size(); ++place) {
+      const Vector2 a = At(loop, place), b = At(loop, place + 1);
+      if ((a.y > point.y) != (b.y > point.y)) isAround ^= (Turn(a, b, point) > 0) == (b.y > a.y);
+    }
+    return isAround;
+  }
+
+  // The parts of a mesh may overlap, or lie in each other. A hole belongs to the smallest outline that is all around
+  // it.
+  void FindHoles() {
+    for (Loop& hole : _loops) {
+      if (!IsHole(hole)) continue;
+      const Loop* around = nullptr;
+      std::pair<std::ptrdiff_t, float> best;
+      for (const Loop& loop : _loops) {
+        if (IsHole(loop)) continue;
+        auto isWithin = [&](int32_t edge) { return IsAround(loop, _points[edges[edge]]); };
+        const std::pair fit(std::ranges::count_if(hole, isWithin), -GetArea(loop));
+        if (!around || fit > best) std::tie(around, best) = std::pair(&loop, fit);
+      }
+      _holes[around].push_back(&hole);
+    }
   }
 
   // Goes round and round the loop, until `clip` has changed nothing for a whole round.
@@ -116,7 +144,7 @@ class Clipping {
   }
 
   void ClipEars(Loop& loop) {
-    if (IsHole(loop)) return;
+    if (IsHole(loop)) return;  // its outside has ears too, when it is not convex
     GoRound(loop, [&](size_t place) {
       const Ear ear = GetEar(loop, place);
       const bool isFlat = IsFlat(ear);
@@ -135,20 +163,20 @@ class Clipping {
     loop.erase(loop.begin() + first);
   }
 
-  // Joins another loop that reaches into the ear. The nearest point at the smallest angle from the ear's first edge has
+  // Joins a hole that reaches into the ear. The nearest point at the smallest angle from the ear's first edge has
   // nothing between it and the ear's first point.
   bool MergeHole(Loop& loop, size_t first) {
     const Ear ear = GetEar(loop, first);
     Loop* hole = nullptr;
     size_t anchor = 0;
     Vector2 best;
-    for (Loop& other : _loops)
-      for (size_t place = 0; &other != &loop && other.size() > 2 && place < other.size(); ++place) {
-        const Vector2 point = At(other, place);
+    for (Loop* other : _holes[&loop])
+      for (size_t place = 0; place < other->size(); ++place) {
+        const Vector2 point = At(*other, place);
         if (!IsInEar(ear, point)) continue;
         const bool isBetter = IsFlat({ear.a, point, best}) ? Distance(ear.a, point) < Distance(ear.a, best)
                                                            : Turn(ear.a, point, best) > 0;
-        if (!hole || isBetter) std::tie(hole, anchor, best) = std::tuple(&other, place, point);
+        if (!hole || isBetter) std::tie(hole, anchor, best) = std::tuple(other, place, point);
       }
     if (!hole) return false;
     Loop joined = std::exchange(*hole, {});
@@ -172,6 +200,7 @@ class Clipping {
   std::vector<Vector2> _points;  // in the plane
   float _rounding = 0;           // points that lie no further apart are one
   std::vector<Loop> _loops;
+  std::map<const Loop*, std::vector<Loop*>> _holes;  // by the outline around them
   std::vector<int32_t> _bridges;
 };
 

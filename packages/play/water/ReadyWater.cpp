@@ -2,10 +2,17 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/content/Copy.h"
+#include "engine/tasks/Time.h"
 
 namespace Kestrum::Nimbo::Water2D {
+
+namespace {
+int64_t shownIn = -1;  // the last frame in which a tap has shown the water
+const rt::StateReset reset([] { shownIn = -1; });
+}  // namespace
 
 // Keeps the two cameras of the ImageController beside it looking as the main one does, whichever that is.
 class CameraFollower : public rt::Behaviour {
@@ -26,8 +33,13 @@ class CameraFollower : public rt::Behaviour {
  protected:
   void OnLateFrame() override {
     const rt::Ref<rt::Camera> main = rt::Camera::GetMain();
-    if (!main || (main == _main && ViewOf(*main) == _view)) return;
     const rt::Ref<ImageController> images = GetComponent<ImageController>();
+    // Each tap that has poured has all drops in its picture, also those of others, so only the first one shows it.
+    const int64_t frame = rt::Time::GetFrameCount();
+    const bool hasPoured = images->waterRenderer->GetMaterial()->values.Find("_cutoffs");
+    images->waterRenderer->SetEnabled(hasPoured && std::exchange(shownIn, frame) != frame);
+
+    if (!main || (main == _main && ViewOf(*main) == _view)) return;
     if (ViewOf(*main).pixels != _view.pixels) {
       images->waterCollection->RebuildRenderTexturesAll(0.5f);
       images->backgroundCollection->RebuildRenderTexturesAll(1);

@@ -20,14 +20,6 @@ RT_CLASS(WriteWord, RT_BASES(rt::Component), RT_FIELD(Strokes), RT_FIELD(WordMes
 
 using rt::Color, rt::Ref, rt::Vector2, rt::Vector3;
 
-namespace {
-Ref<rt::RenderTexture> Duplicate(const Ref<rt::RenderTexture>& texture) {
-  auto twin = rt::New<rt::RenderTexture>(texture->GetWidth(), texture->GetHeight());
-  ::Corvane::Rendering::ExecuteAtOnce([&](rt::CommandBuffer& command) { command.Blit(texture, twin); });
-  return twin;
-}
-}  // namespace
-
 void IWordMesh::BeforeSave() {
   _savedPathPoints = PathPoints ? *PathPoints : std::vector<Vector3>();
   _savedVertices = Vertices ? *Vertices : std::vector<Vector3>();
@@ -40,13 +32,16 @@ void IWordMesh::AfterLoad() {
 
 void WordMesh::BeforeSave() {
   IWordMesh::BeforeSave();
-  if (_drawTexture) _savedTexture = Duplicate(_drawTexture);
+  _savedTexture = nullptr;
+  if (!_drawTexture) return;
+  _savedTexture = CreateRenderTexture(_drawTexture->GetWidth(), _drawTexture->GetHeight());
+  ::Corvane::Rendering::ExecuteAtOnce([&](rt::CommandBuffer& command) { command.Blit(_drawTexture, _savedTexture); });
 }
 
-void WordMesh::OnCreated() {
-  const Ref<rt::RenderTexture> saved = std::exchange(_savedTexture, nullptr);
-  if (!saved) return;
-  _drawTexture = Duplicate(saved);
+void WordMesh::AfterLoad() {
+  IWordMesh::AfterLoad();
+  if (!_savedTexture) return;
+  _drawTexture = std::exchange(_savedTexture, nullptr);
   WordMeshRender->GetMaterial()->SetMainTexture(_drawTexture);
 }
 
@@ -60,7 +55,6 @@ void WordMesh::InitMaterial(const Ref<rt::Material>& material) {
 }
 
 void WordMesh::Init(Color color, const Ref<rt::Material>& material) {
-  _savedTexture = nullptr;  // a copy may be made blank before it is shown
   InitMaterial(material);
   if (!_drawTexture) {
     const Ref<rt::RenderTexture> texture = CreateRenderTexture(rt::ToInt(_textureSize.x), rt::ToInt(_textureSize.y));

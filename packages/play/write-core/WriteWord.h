@@ -69,16 +69,16 @@ class WordMesh : public IWordMesh {
   static void CleanTexture(const rt::Ref<rt::RenderTexture>& texture, rt::Color color = {});
 
   void BeforeSave() override;
+  void AfterLoad() override;
 
  protected:
-  void OnCreated() override;
   void OnDestroyed() override { rt::Destroy(_drawTexture); }
 
  private:
   const rt::Ref<rt::RenderTexture>& RequireTexture() const;
 
   rt::Ref<rt::RenderTexture> _drawTexture;
-  rt::Ref<rt::RenderTexture> _savedTexture;  // what was written when it was last copied
+  rt::Ref<rt::RenderTexture> _savedTexture;  // for the next copy
   rt::Vector2 _textureSize{128, 128};
 };
 

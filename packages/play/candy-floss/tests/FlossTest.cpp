@@ -64,7 +64,10 @@ TEST_F(FlossTest, EachStrandThatIsCaughtFillsALayerFromTheInsideOut) {
   EXPECT_TRUE(caught == 3 && machine->GetTransform()->GetChildCount() == 0);
   EXPECT_TRUE(layers[2]->GetRenderer()->IsActiveAndEnabled() && !layers[3]->GetRenderer()->IsActiveAndEnabled());
   EXPECT_EQ(ball->GetTransform()->Find("Collider")->GetLocalScale().x, 0.875f);
-  EXPECT_GT(See("floss-wound", &rt::Color32::r), 2 * GetShare(half, &rt::Color32::r));
+  const float wound = See("floss-wound", &rt::Color32::r);
+  EXPECT_GT(wound, 2 * GetShare(half, &rt::Color32::r));
+  ball->GetTransform()->SetLocalScale({4, 4, 4});
+  EXPECT_NEAR(GetShare(Look("floss-large", {0, 0, -12}), &rt::Color32::r), wound, 0.002f);
   EXPECT_TRUE(log.Lines(rt::LogType::Exception).empty());
 }
 

@@ -64,6 +64,11 @@ TEST_F(GamePlayTest, ValuesStayWithTheirVerticesAndLargeMeshesKeepTheirIndices) 
   const std::vector<Vector3> normals = PMeshTool::Combine(parts).ToMesh()->GetNormals();
   EXPECT_TRUE(normals.at(3) == Vector3() && normals.at(4) == parts[1].normals[0]) << "one mesh has no normals";
 
+  const Matrix4x4 stretched = Matrix4x4::TRS({}, Quaternion::Identity(), {1, 1, 3}) *
+                              Matrix4x4::TRS({}, Quaternion::Euler({0, 45, 0}), Vector3::One());
+  const PMeshData slope = PMeshTool::Combine(std::span(parts).last(1), std::span(&stretched, 1));
+  EXPECT_NEAR(Dot(slope.normals[0], slope.vertices[2] - slope.vertices[0]), 0, 1e-5f);
+
   parts[0].vertices.resize(65532);
   parts[0].normals.resize(65532);
   parts.push_back(parts[1]);
@@ -98,6 +103,11 @@ TEST_F(GamePlayTest, SkinnedMeshesKeepTheirBonesAndBlendShapes) {
     EXPECT_TRUE(rt::NearlyEqual(second.frames[0].positions.at(7), Vector3::Right()));
   }
   EXPECT_EQ(infos[0].mesh.blendShapeInfoes[0].deltaVertices[0].size(), 8u);
+
+  const std::vector<int> before = PMeshTool::SkinnedCombine(entities).mesh.triangles;
+  entities[1].skinnedMeshRenderer->bones[0]->SetLocalScale({-1, 1, 1});
+  const std::vector<int> mirrored = PMeshTool::SkinnedCombine(entities).mesh.triangles;
+  EXPECT_TRUE(mirrored.at(1) == before.at(1) && mirrored.at(7) == before.at(8)) << "the second is seen from inside";
 }
 
 TEST_F(GamePlayTest, APlaneFacesUpWithAlternatingDiagonals) {
@@ -115,6 +125,12 @@ TEST_F(GamePlayTest, APlaneFacesUpWithAlternatingDiagonals) {
   EXPECT_TRUE(plane.GetCurMesh() == mesh && log.Contains("must be less than 65535"));
   EXPECT_THROW(plane.CreateByData(1, 1, {{}}, {0, 1, 2}), rt::ArgumentOutOfRangeException);
   EXPECT_EQ(plane.GetCurMesh(), mesh);
+
+  PlaneMesh oblong(4, 3, std::vector<StandardVertexAttributes>(12), std::vector<uint16_t>(36));
+  oblong.CreateVertex();
+  oblong.CreateIndex();
+  oblong.Apply(mesh);
+  EXPECT_EQ(mesh->GetNormals(), std::vector(12, Vector3::Up()));
 }
 
 TEST(MappingToolTest, EachModeBoundsCellsAndCoordinates) {

@@ -61,14 +61,18 @@ TEST_F(JellyTest, NewSettingsDoNotMoveTheRestOfWhatWobbles) {
   const auto renderer = object->AddComponent<rt::SkinnedMeshRenderer>();
   renderer->mesh = rt::MakeCube();
   renderer->mesh->bindPoses = {rt::Matrix4x4::Identity()};
+  const auto root = rt::New<rt::SceneObject>("root")->GetTransform();
+  root->SetParent(object->GetTransform());
+  root->SetLocalPosition({0, -0.5f, 0});
   const auto bone = rt::New<rt::SceneObject>("bone")->GetTransform();
-  bone->SetParent(object->GetTransform());
+  bone->SetParent(root, false);
   bone->SetLocalPosition({0, 0.5f, 0});
   renderer->bones = {bone};
   const auto jelly = object->AddComponent<JellySoftbody>();
   jelly->SetRenderer(renderer);
   jelly->FillBones();
   loop.Pass(0.1);
+  EXPECT_EQ(bone->GetLocalPosition(), Vector3(0, 0.5f, 0));
   for (const Vector3 rest : {Vector3(0, 0.5f, 0), {0, 0.25f, 0}}) {
     bone->SetLocalPosition(rest);
     jelly->ApplyProperties();

@@ -73,6 +73,14 @@ TEST(PlaneFogTest, ClearsWhereItsUnitsStand) {
   loop.Step();
   picture = test::Look(camera);
   EXPECT_TRUE(fogAt(0, -6) == 0 && fogAt(-8, -6) == 255) << "no frame is without fog";
+  rt::Destroy(fog->GetSceneObject());
+  fog = rt::Copy(fog);
+  fog->Hide();
+  loop.Step();
+  EXPECT_EQ(test::Look(camera).Count('b'), 0) << "the next fog knows what its game wants";
+  fog->Show();
+  picture = test::Look(camera);
+  EXPECT_TRUE(fogAt(0, -6) == 0 && fogAt(-8, -6) == 255) << "shown between two frames";
   loop.Pass(0.05);
   EXPECT_EQ(PlaneFogManager::GetInstance(), fog);
   EXPECT_EQ(log.Lines().size(), 1u);

@@ -2,6 +2,7 @@
 #include "engine/render/LineRenderer.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/content/Copy.h"
+#include "engine/tween/Tweens.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/RectMask.h"
 #include "engine/ui/UIImage.h"
@@ -199,6 +200,24 @@ TEST_F(ShapesTest, ATailTrailsBehindItsObjectAndFindsItsShapeAgain) {
   line->GetTransform()->Translate({1, 0, 0});
   loop.Step(1.0 / 30);
   EXPECT_LT(Distance(line->positions.at(1), {-0.25f, -1, 0}), 1e-5f);
+}
+
+TEST_F(ShapesTest, ATailStaysOnAnObjectThatATweenMovesAndIsNeverTooStiff) {
+  auto line = AddLine();
+  auto tail = line->GetSceneObject()->AddComponent<LineRendererTrailExpansion>();
+  std::vector<Vector3> rest;
+  for (int i = 0; i < 20; ++i) rest.push_back({0, -0.1f * float(i), 0});
+  tail->SetPositions(rest);
+  tail->SetAlpha(0);
+  tail->SetFallBackWeight(0);
+  loop.Step();
+  rt::Tweens::Move(line->GetTransform(), {5, 0, 0}, 0.4f);
+  for (int i = 0; i < 20; ++i) {
+    loop.Step();
+    EXPECT_EQ(line->positions[0], line->GetTransform()->GetPosition());
+  }
+  loop.Pass(10);
+  for (int i = 1; i < 20; ++i) EXPECT_NEAR(Distance(line->positions[i], line->positions[i - 1]), 0.1f, 0.01f) << i;
 }
 
 TEST_F(ShapesTest, ThePapersCornerFollowsTheFingerWhileItsFrontStays) {

@@ -1,3 +1,4 @@
+#include "engine/render/Camera.h"
 #include "engine/ui/RawImage.h"
 #include "play/paint/tests/Pictures.h"
 #include "play/painting-board/BoardEffects.h"
@@ -74,6 +75,17 @@ TEST_F(PaintingBoardTest, TheCountedPixelsRiseWithAFingersStroke) {
   EXPECT_EQ(Stable().Around(kRed), (RectInt{24, 26, 80, 8}));
   EXPECT_EQ(screen.At(100, 60), kRed);
   EXPECT_EQ(screen.At(100, 80), kWhite);
+}
+
+TEST_F(PaintingBoardTest, TheFingerMeetsABoardThatIsShownWhileTheCameraMoves) {
+  const auto camera = New<rt::SceneObject>("camera")->AddComponent<rt::Camera>();
+  canvas->SetMode(rt::CanvasMode::Camera);
+  canvas->SetWorldCamera(camera);
+  loop.Step();
+  image->GetSceneObject()->SetActive(false);
+  camera->GetTransform()->SetPosition({3, 2, 0});
+  image->GetSceneObject()->SetActive(true);
+  EXPECT_LT(Distance(board->ScreenToPixel({64, 128}), {32, 64}), 0.01f);
 }
 
 TEST_F(PaintingBoardTest, ASeedGivesKnownStamps) {
@@ -156,6 +168,7 @@ TEST_F(PaintingBoardTest, StampsFollowTheStrokeAndKeepToTheMask) {
 TEST_F(PaintingBoardTest, AnAnimatedStampGrowsFromItsPivotAndIsThenBaked) {
   config->IsDynamic = painter->ForcePaintEnd = true;
   painter->SetFadeTime(0.5f);
+  painter->Brushes = {MakeBrush(test::MakePlain(8, 4))};
   painter->Brushes[0]->Pivot = {0, 0};
   board->ResetBoards();
   board->SetPainterScale(0, 0, 4, 4);
@@ -164,9 +177,9 @@ TEST_F(PaintingBoardTest, AnAnimatedStampGrowsFromItsPivotAndIsThenBaked) {
   for (int side : {0, 16, 32}) {
     EXPECT_EQ(Stable().Count(kClear), 128 * 128);
     loop.Step(0.25);
-    EXPECT_EQ(Picture(image->GetTexture()).Around(kBlue), (side ? RectInt{48, 48, side, side} : RectInt{}));
+    EXPECT_EQ(Picture(image->GetTexture()).Around(kBlue), (side ? RectInt{48, 56, side, side / 2} : RectInt{}));
   }
-  EXPECT_EQ(Stable().Count(kBlue), 32 * 32);
+  EXPECT_EQ(Stable().Count(kBlue), 32 * 16);
   EXPECT_EQ(Picture(board->GetDynamic(0)).Count(kClear), 128 * 128);
   EXPECT_TRUE(Pending().empty());
 }
@@ -259,6 +272,9 @@ TEST_F(PaintingBoardTest, TheFirstSubBoardGlowsAroundTheSecond) {
   effect->SetBackground(test::MakePlain(1, 1, kClear));
   EXPECT_GT(Shown().At(64, 70).r, 240) << "the glow is not dark over what lies behind the board";
   EXPECT_LT(Shown().At(64, 70).a, 240);
+  const rt::Color32 glass{100, 50, 0, 51};
+  effect->SetBackground(test::MakePlain(1, 1, glass));
+  EXPECT_EQ(Shown().At(64, 120), glass);
   effect->SetBackground(test::MakePlain(1, 1, kBlack));
   board->ClearBoard();
   board->GetPainterColor(0, 0)[0] = {0.2f, 0, 0, 1};

@@ -58,23 +58,29 @@ TEST_F(TransitionTest, ABallIsFlattenedFirstUnderTheBrushAndThenAllOver) {
 }
 
 TEST_F(TransitionTest, ADentOverASeamOfTheTextureNeitherTearsTheBallNorShows) {
+  constexpr float kSize = 1e4f;  // so that rounding parts the two sides of the seam
   const auto ball = rt::MakeSphere();
-  const std::vector<Vector3> round = ball->GetVertices();
+  std::vector<Vector3> round = ball->GetVertices();
+  for (Vector3& vertex : round) vertex *= kSize;
+  ball->SetVertices(round);
+  std::vector<Vector3> shortNormals = ball->GetNormals();  // as a combined mesh may have them
+  for (Vector3& normal : shortNormals) normal *= 0.5f;
+  ball->SetNormals(shortNormals);
   ProgrammedTransitionMesh dough;
   dough.Initialize(ball, 64);
   dough.SetTarget(std::vector<Vector3>(round.size()));
   for (const Vector3 way : {Vector3{1, 0.1f, 0.1f}, {-1, 0.1f, 0.1f}, {0.1f, 0.1f, 1}, {0.1f, 0.1f, -1}})
-    dough.Increase({way * -2, way}, 0.2f, 0.1f, 1);
+    dough.Increase({way * (-2 * kSize), way}, 0.2f, 0.1f * kSize, 1);
   dough.Apply();
   const std::vector<Vector3> dented = ball->GetVertices(), normals = ball->GetNormals();
   float widest = 0, sharpest = 0;
   for (size_t i = 0; i < round.size(); ++i)
     for (size_t j = 0; j < i; ++j)
-      if (Distance(round[i], round[j]) < 1e-5f) {
+      if (Distance(round[i], round[j]) < 1e-5f * kSize) {
         widest = std::max(widest, Distance(dented[i], dented[j]));
         sharpest = std::max(sharpest, Distance(normals[i], normals[j]));
       }
-  EXPECT_LT(widest, 1e-5f);
+  EXPECT_LT(widest, 1e-5f * kSize);
   EXPECT_LT(sharpest, 1e-5f);
 }
 

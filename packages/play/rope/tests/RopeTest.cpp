@@ -87,7 +87,7 @@ TEST_F(RopeTest, HangsAtItsLengthFollowsItsHookAndFallsWithoutIt) {
   EXPECT_LT(Distance(rope->GetPosition(1), {0, 5 - 29 * 0.12f, 0}), 0.2f);
   hook->SetPosition({0.1f, 5, 0});
   loop.Pass(0.1);
-  EXPECT_LT(Distance(rope->GetPosition(0), hook->GetPosition()), 0.01f);
+  EXPECT_EQ(rope->GetPosition(0), hook->GetPosition());
   EXPECT_THROW(rope->GetAttachPoint(1), rt::ArgumentOutOfRangeException);
   for (const int points : {60, 10, 30}) {
     rope->segmentLength = points;
@@ -155,6 +155,36 @@ TEST_F(RopeTest, LiesOnTheGroundWhereItIsTooLong) {
   rope->AddAttachPoint({At({-1, 1, 0})});
   rope->AddAttachPoint({At({1, 1, 0}), AttachMode::AttachEnd});
   EXPECT_TRUE(isAboveGround()) << "between two hooks";
+  Add<rt::SphereCollider>({0, 9, 0})->GetTransform()->SetLocalScale(Vector3::One() * 0.5f);
+  rope = Add<VerletRope>();
+  rope->isEnableCollision = true;
+  rope->AddAttachPoint({At({-1, 9.5f, 0})});
+  rope->AddAttachPoint({At({1, 9.5f, 0}), AttachMode::AttachEnd});
+  EXPECT_LT(rope->GetPosition(0.5f).y, 8.5f) << "It hangs below what is between its hooks.";
+}
+
+TEST_F(RopeTest, HangsBesideAShelfAndStaysUnderOneWhenItsHookMovesWhileItIsHidden) {
+  Add<rt::BoxCollider>({0, -0.5f, 0})->SetSize({50, 1, 50});
+  Add<rt::BoxCollider>({0.5f, 1, 0})->SetSize({1.2f, 0.1f, 1});
+  rope->isEnableCollision = true;
+  const auto hook = At({0.9f, 2, 0});
+  rope->AddAttachPoint({hook});
+  const auto getLongest = [&] {
+    float longest = 0;
+    for (int i = 1; i < rope->segmentLength; ++i)
+      longest = std::max(longest, Distance(rope->GetPositionByIndex(i), rope->GetPositionByIndex(i - 1)));
+    return longest;
+  };
+  EXPECT_LT(getLongest(), 0.13f);
+  EXPECT_LT(rope->GetPosition(1).y, 0.3f);
+  hook->SetPosition({1.2f, 0.1f, 0});
+  LayOut(hook->GetPosition(), {-0.12f, 0, 0}, 12);
+  loop.Pass(0.1);
+  rope->GetSceneObject()->SetActive(false);
+  hook->Translate({0, 0.03f, 0});
+  rope->GetSceneObject()->SetActive(true);
+  EXPECT_LT(getLongest(), 0.13f);
+  EXPECT_LT(rope->GetPosition(1).x, 0);
 }
 
 TEST_F(RopeTest, IsNotTornByTheBallThatItIsTiedTo) {
@@ -178,17 +208,21 @@ TEST_F(RopeTest, HangsFromWhereItIsMade) {
   EXPECT_NEAR(rope->GetPositionByIndex(19).y, 5 - 19 * rope->ropeSegLen, 0.2f);
 
   // One that comes with its hooks hangs still from the first frame on.
-  const VerletRopeAttach start{At({30, 5, 0})}, end{At({33, 5, 0}), AttachMode::AttachEnd};
-  for (const auto& hooks : {std::vector{start}, {end}, {start, end}}) {
+  const VerletRopeAttach start{At({30, 5, 0})};
+  std::vector<std::vector<VerletRopeAttach>> hooks{{start}, {{start.controlPoint, AttachMode::AttachEnd}}};
+  for (const Vector3 way : {Vector3{3, 0, 0}, {-1, 0.5f, 1}, {0, -1.5f, 0}, {0, 0, 0}, {0, 3.48f, 0}})
+    hooks.push_back({start, {At(start.controlPoint->GetPosition() + way), AttachMode::AttachEnd}});
+  for (size_t i = 0; i < hooks.size(); ++i) {
     const auto swing = rt::New<rt::SceneObject>("swing");
     swing->SetActive(false);
     rope = swing->AddComponent<VerletRope>();
-    for (const auto& hook : hooks) rope->AddAttachPoint(hook);
+    for (const auto& hook : hooks[i]) rope->AddAttachPoint(hook);
     swing->SetActive(true);
-    const Vector3 middle = rope->GetPosition(0.5f);
-    EXPECT_LT(middle.y, 4.5f);
-    for (int frame = 0; frame < 60; ++frame, loop.Step())
-      EXPECT_LT(Distance(rope->GetPosition(0.5f), middle), 0.2f) << hooks.size();
+    for (const float share : {0.25f, 0.5f}) {
+      const Vector3 place = rope->GetPosition(share);
+      for (int frame = 0; frame < 60; ++frame, loop.Step())
+        ASSERT_LT(Distance(rope->GetPosition(share), place), 0.1f) << i << " " << frame;
+    }
   }
 }
 
@@ -240,9 +274,10 @@ TEST_F(RopeTest, TheTubeHasARingForEachPieceAndIsClosed) {
   drawer->startPoint->SetPosition({-1, 0, 0});
   expectRings({-1, 0, 2, 4, 6, 8, 10, 12});
 
-  drawer->isOnlyApplyStartRotation = true;
+  drawer->isOnlyApplyStartRotation = drawer->isOnlyApplyEndRotation = true;
   loop.Step();
-  EXPECT_LT(Distance(mesh->GetVertices()[2], {-2, 0, 0}), 1e-4f) << "the first ring faces along z now";
+  for (const int end : {0, 7 * drawer->segFaces})
+    EXPECT_LT(std::abs(mesh->GetVertices()[end + 2].z), 1e-4f) << "the rings at both ends face along z now";
   for (const auto& [faces, length] : {std::pair{2, 1.0f}, {8, 1.0f}, {8, 0.0f}}) {
     std::tie(drawer->segFaces, drawer->length) = std::pair(faces, length);
     loop.Step();
@@ -298,10 +333,12 @@ TEST_F(RopeTest, LiesAroundABallIsSeenThereAndAllocatesNothing) {
   camera->SetClearFlags(rt::CameraClear::SolidColor);
   camera->SetBackgroundColor(rt::Color::Black());
   rt::GraphicsDevice::Get();
+  tube->ropeMaterial = rt::New<rt::Material>(rt::Shader::Find("Solid/Color"));
+  tube->ropeMaterial->SetColor({0, 1, 0, 1});
   loop.Step();
   test::Picture image(rt::TargetId::CameraTarget(), "rope");
   auto above = [&](float way) { return image.pixels[int(128 + 64 * (rope->GetPosition(0.5f).y + way)) * 256 + 128]; };
-  EXPECT_EQ(above(0), (rt::Color32{255, 0, 0, 255}));
+  EXPECT_EQ(above(0), (rt::Color32{0, 255, 0, 255})) << "It has got another colour.";
   EXPECT_EQ(above(0.13f), (rt::Color32{255, 255, 255, 255}));
   EXPECT_EQ(above(-0.5f), (rt::Color32{0, 0, 0, 255}));
 }

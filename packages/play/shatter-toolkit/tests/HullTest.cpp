@@ -151,33 +151,66 @@ TEST_P(HullTest, APlaneThatOnlyTouchesOrAnOpenMeshBreaksNothing) {
     EXPECT_FLOAT_EQ(half->LengthAlongAxis(Vector3::Right()), 0.5f);
 }
 
-// Their corners lie in rows, so that many bridges and closing edges run through other corners.
-TEST(TriangulatorTest, ASieveKeepsItsHolesAndTheIslandsInThem) {
-  for (int round = 0; round < 120; ++round) {
-    const int side = 1 + round % 5;
-    const rt::Quaternion turn = rt::Quaternion::Euler(float(round / 10 * 30), float(round / 10 * 7), 0);
-    std::vector<Vector3> points;
+class TriangulatorTest : public testing::Test {
+ protected:
+  // One that runs the other way is a hole.
+  void AddSquare(float x, float y, float half, float way = 1) {
+    const int32_t first = int32_t(_points.size());
+    for (const rt::Vector2 corner : {rt::Vector2{-1, -1}, {1, -1}, {1, 1}, {-1, 1}})
+      _points.push_back(turn * Vector3{x + corner.x * half * way, y + corner.y * half, 0});
+    for (int32_t k = 0; k < 4; ++k) _edges.insert(_edges.end(), {first + k, first + (k + 1) % 4});
+    _expected += way * 4 * half * half;
+  }
+  void ExpectFilled() {
     std::vector<int32_t> edges, triangles, unused;
-    float expected = 0;
-    auto addSquare = [&](float x, float y, float half, float way) {
-      const int32_t first = int32_t(points.size());
-      for (const rt::Vector2 corner : {rt::Vector2{-1, -1}, {1, -1}, {1, 1}, {-1, 1}})
-        points.push_back(turn * Vector3{x + corner.x * half * way, y + corner.y * half, 0});
-      for (int32_t k = 0; k < 4; ++k) edges.insert(edges.end(), {first + k, first + (k + 1) % 4});
-      expected += way * 4 * half * half;
-    };
-    for (int i = 0; i < side * side; ++i) {
-      addSquare(float(i % side), float(i / side), 0.25f, -1);
-      if (round / 5 % 2) addSquare(float(i % side), float(i / side), 0.125f, 1);
-    }
-    addSquare(float(side - 1) / 2, float(side - 1) / 2, float(side) / 2 + 0.25f, 1);
-    Triangulator(points, edges, turn * Vector3::Forward()).Fill(edges, triangles, unused);
+    Triangulator(_points, _edges, turn * Vector3::Forward()).Fill(edges, triangles, unused);
     float area = 0;
     for (size_t i = 0; i < triangles.size(); i += 3) {
-      const Vector3 a = points[triangles[i]];
-      area += Cross(points[triangles[i + 1]] - a, points[triangles[i + 2]] - a).Magnitude() / 2;
+      const Vector3 a = _points[triangles[i]];
+      area += Cross(_points[triangles[i + 1]] - a, _points[triangles[i + 2]] - a).Magnitude() / 2;
     }
-    EXPECT_NEAR(area, expected, 1e-3f) << round;
+    EXPECT_NEAR(area, _expected, 1e-3f);
+    _points.clear();
+    _edges.clear();
+    _expected = 0;
+  }
+  rt::Quaternion turn = rt::Quaternion::Identity();
+
+ private:
+  std::vector<Vector3> _points;
+  std::vector<int32_t> _edges;
+  float _expected = 0;
+};
+
+// Their corners lie in rows, so that many bridges and closing edges run through other corners.
+TEST_F(TriangulatorTest, ASieveKeepsItsHolesAndTheIslandsInThem) {
+  for (int round = 0; round < 120; ++round) {
+    SCOPED_TRACE(round);
+    const int side = 1 + round % 5;
+    turn = rt::Quaternion::Euler(float(round / 10 * 30), float(round / 10 * 7), 0);
+    for (int i = 0; i < side * side; ++i) {
+      AddSquare(float(i % side), float(i / side), 0.25f, -1);
+      if (round / 5 % 2) AddSquare(float(i % side), float(i / side), 0.125f);
+    }
+    AddSquare(float(side - 1) / 2, float(side - 1) / 2, float(side) / 2 + 0.25f);
+    ExpectFilled();
+  }
+}
+
+// As where a handle reaches into the wall of a cup, or through it; and in a doll that holds a doll.
+TEST_F(TriangulatorTest, OutlinesThatOverlapOrLieInEachOtherAreFilledEachByItself) {
+  for (const auto& [x, y, half] : {Vector3(0, 2, 0.5f), {1.5f, 1.2f, 0.9f}}) {
+    for (const bool isHollow : {false, true}) {
+      AddSquare(0, 0, 2);
+      AddSquare(x, y, half);
+      if (isHollow) AddSquare(0, 0, 1, -1);
+      ExpectFilled();
+    }
+  }
+  for (const bool isOutermostFirst : {false, true}) {
+    for (int k = 1; k < 7; ++k)
+      AddSquare(0, 0, float(isOutermostFirst ? 7 - k : k), k % 2 == isOutermostFirst ? 1 : -1);
+    ExpectFilled();
   }
 }
 

@@ -95,8 +95,13 @@ TEST_F(WaterTest, CollectsInACupAndIsDrawnAsOneLiquid) {
   EXPECT_NEAR(at(0, 0.5f).r, 255 * (0.8f * 0.13f + 0.2f), 15) << "the background shines through";
   EXPECT_EQ(at(0, 2.5f), (rt::Color32{255, 204, 102, 255}));
 
-  // A copy of the tap has poured nothing yet, and shows the same water.
+  camera->SetBackgroundColor({0, 0.8f, 0.4f, 1});
+  EXPECT_NEAR((image = look("water-over-another-colour"), at(0, 0.5f).r), 255 * 0.8f * 0.13f, 15);
+  camera->SetBackgroundColor({1, 0.8f, 0.4f, 1});
+
+  // A second tap shows the same water, also while it waits.
   const auto copy = rt::Copy(tap->GetTransform()->GetRoot()->GetSceneObject());
+  AddReadyWater({0, 9, 0})->setting.playOnAwake = false;
   rt::Screen::Get().width = 128;
   camera->SetOrthographicSize(5);
   camera->GetTransform()->Translate({0.5f, -1, 0});

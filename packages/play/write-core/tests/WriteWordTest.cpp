@@ -84,6 +84,9 @@ TEST_F(WriteWordTest, ACopyKeepsWhatWasWrittenWhileItsOriginalIsWrittenAnew) {
   original->Init(paper, {});
   original->GetSceneObject()->DestroyImmediate();
   EXPECT_EQ(Picture(TextureOf(0)).Count(kRed), 128 * 128);
+  const rt::Vector2 middle{0.5f, 0.5f};
+  word->Strokes[2]->Write({&middle, 1}, pen);
+  EXPECT_EQ(Picture(TextureOf(2)).Around(kRed), (RectInt{51, 51, 26, 26})) << "a copy can be written on";
   word->Strokes[1]->CompleteWrite({0, 0, 1, 1});
   EXPECT_EQ(Picture(TextureOf(1)).Count(kBlue), 128 * 128);
   for (bool isBlank : {false, true}) {

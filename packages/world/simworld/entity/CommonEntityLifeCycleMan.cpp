@@ -50,6 +50,7 @@ void CommonEntityLifeCycleMan::Assemble(rt::Ref<SWEntity> entity) {
   GetWorldLogger()->Debug(entity, "building entity: {0}", entity);
   if (!EntityRelationship::LoadData(entity)) return;
   EntityMoves::DropPartsThatLeft(entity);
+  EntityMoves::BringParts(entity);
   const rt::Ref<EntityRegistry> registry = SimWorldMan::GetEntityRegistry();
   // Where a stage is loaded again in the frame that ends it, its former entities are still there.
   if (const auto former = registry->GetEntity(entity->GetInstanceId()); former && former->GetDestroyed())
@@ -144,6 +145,7 @@ void CommonEntityLifeCycleMan::TrySpawnChildren(const rt::Ref<SWEntity>& entity,
   for (const auto& [id, link] : *children) links.emplace_back(id, link);
   for (const auto& [id, link] : links) {
     if (entity->GetDestroyed()) return;
+    if (link->GetParent().ChildKind == EntityChildKind::None) continue;  // a part, which is there already
     const rt::Ref<SWEntity> other = EntityMoves::FindEntity(id);
     if (!other || other->GetDestroyed()) {
       // One that cannot be made stays stored, and the others come.

@@ -157,14 +157,11 @@ bool RemoveFromParentInternal(const rt::Ref<SWEntity>& entity, const rt::Ref<Sim
   Require(entity, "entity");
   if (targetStage && !StageRegistry::CanLinkToStage(entity, targetStage, false)) return false;
   PlaceChanges::EndMove(entity);
-  // One that came with the template of another entity has no record of its own until it is taken out.
-  const bool isFromTemplate = EntityExtensions::GetParentId(entity) == 0 && entity->GetTransform()->GetParent();
   bool hadParent = false;
   if (!EntityPlacementController::OperationalRemoveFromParent(entity, noPopEffect, hadParent)) return false;
   ++PlaceChanges::Of(entity)->count;
   EntityMoves::EnterStage(entity, targetStage, hadParent);
   if (!targetStage || entity->GetDestroyed()) return true;
-  if (isFromTemplate) EntityRelationship::SyncPersistenceRoot(entity);
   if (entity->GetEntityData()->GetCurrentState() == EntityStates::Parented) LayDown(entity);
   return true;
 }
@@ -326,6 +323,8 @@ void EntityRelationship::SyncPersistenceRoot(const rt::Ref<SWEntity>& entity, co
     return;
   }
   std::string stageName = options.specifyStage.empty() ? entity->GetPresetStageName() : options.specifyStage;
+  // What came with the template of another entity stays with that.
+  if (const auto whole = EntityMoves::FindWhole(entity)) stageName = OrEmpty(EntityExtensions::GetStageName(whole));
   if (stageName.empty()) stageName = OrEmpty(data->stageInfo.stageName);
   const rt::Ref<SimWorldStage> stage = SimWorldMan::GetStageRegistry()->GetStageOrDefault(stageName);
   if (!stage) {

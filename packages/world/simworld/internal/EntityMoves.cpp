@@ -7,6 +7,7 @@
 #include "world/simworld/Utilities.h"
 #include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntityExtensions.h"
+#include "world/simworld/entity/EntityProvider.h"
 #include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntitySignals.h"
 #include "world/simworld/stage/StageEntitiesProcessor.h"
@@ -14,6 +15,7 @@
 #include "world/simworld/entity/controllers/EntityTransformController.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/internal/EntityBags.h"
+#include "world/simworld/internal/WorldLog.h"
 #include "world/simworld/slots/SlotConf.h"
 #include "world/simworld/stage/StageRegistry.h"
 
@@ -83,6 +85,15 @@ rt::Ref<SWEntity> FindAbove(const rt::Ref<SWEntity>& entity) {
   return above ? above->GetComponentInParent<SWEntity>(true) : nullptr;
 }
 
+// Returns what hangs in the entity and in none of its slots, as the template or the scene has it there.
+std::vector<rt::Ref<SWEntity>> PartsOf(const rt::Ref<SWEntity>& whole) {
+  std::vector<rt::Ref<SWEntity>> parts = whole->GetComponentsInChildren<SWEntity>(true);
+  std::erase_if(parts, [&](const rt::Ref<SWEntity>& part) {
+    return part->GetDestroyed() || EntityExtensions::GetParentId(part) != 0 || FindAbove(part) != whole;
+  });
+  return parts;
+}
+
 // How many parts have left a copy of their whole, by their counters.
 using PartsGone = std::map<std::string, int32_t>;
 
@@ -104,8 +115,8 @@ bool IsElsewhere(const rt::Ref<SWEntity>& part, const IStageSerializer& stored) 
 
 PartsGone FindPartsElsewhere(const rt::Ref<SWEntity>& whole, const IStageSerializer& stored) {
   PartsGone found;
-  for (const rt::Ref<SWEntity>& part : whole->GetComponentsInChildren<SWEntity>(true))
-    if (part != whole && FindAbove(part) == whole && IsElsewhere(part, stored)) ++found[CounterOf(part)];
+  for (const rt::Ref<SWEntity>& part : PartsOf(whole))
+    if (IsElsewhere(part, stored)) ++found[CounterOf(part)];
   return found;
 }
 
@@ -131,6 +142,60 @@ void RemoveFromStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStag
   if (stage && stage->GetSerializer()) stage->GetSerializer()->RemoveEntity(entity);
 }
 
+// Returns where a part is, as seen from its whole.
+rt::Ref<EntityTransformData> PlaceIn(const rt::Ref<SWEntity>& whole, const rt::Ref<SWEntity>& part) {
+  rt::Ref<rt::Transform> at = part->GetTransform();
+  const auto place = rt::New<EntityTransformData>(at->GetLocalPosition(), at->GetLocalRotation(), at->GetLocalScale());
+  while ((at = at->GetParent()) != whole->GetTransform()) {
+    place->SetPosition(at->GetLocalPosition() + at->GetLocalRotation() * (at->GetLocalScale() * place->GetPosition()));
+    place->SetRotation(at->GetLocalRotation() * place->GetRotation());
+    place->SetScale(at->GetLocalScale() * place->GetScale());
+  }
+  return place;
+}
+
+// What the scene has in an entity is recorded on the scene's stage as long as the entity is there too. On other stages
+// the entity brings it along, and so has its record, by a link without a slot.
+void TakeRecordAlong(const rt::Ref<SWEntity>& part, const rt::Ref<SimWorldStage>& from,
+                     const rt::Ref<SimWorldStage>& to) {
+  const rt::Ref<SWEntity> whole = FindAbove(part);
+  if (!whole || EntityExtensions::GetParentId(part) != 0 || !EntityExtensions::IsPersistenceOn(part) ||
+      !EntityExtensions::IsPersistenceOn(whole))
+    return;
+  const rt::Ref<IStageSerializer> stored = to ? to->GetSerializer() : nullptr;
+  const bool comesHome = stored && whole->GetIsSceneEntity() && part->GetIsSceneEntity() &&
+                         stored->GetEntityData(whole->GetPresetId(), StageEntityKind::Preset) &&
+                         stored->IsEntityDeleted(part->GetPresetId());
+  if (comesHome) {
+    stored->AddEntity(part);
+    RemoveFromChildren(whole, part);
+  } else if (from && from->GetSerializer() && from->GetSerializer()->GetEntityData(part)) {
+    EntityMoves::RecordBelowParent(part, whole);
+    ChildrenOf(whole)->Get(part->GetInstanceId())->SetTransform(PlaceIn(whole, part));
+    RemoveFromStage(part, from);
+  }
+}
+
+// Puts the part to which the link leads into a fresh copy of its whole, unless that came with one like it.
+void BringPart(EntityChildData& link, const rt::Ref<rt::Transform>& whole, std::vector<rt::Ref<SWEntity>>& fresh) {
+  const rt::Ref<EntityData> record = EntityBags::Follow(link);
+  if (!record) return;
+  const EntityIdentityData identity = record->GetIdentity();
+  const auto same = std::ranges::find_if(fresh, [&](const rt::Ref<SWEntity>& part) { return identity.Matches(part); });
+  rt::Ref<SWEntity> part;
+  if (same != fresh.end()) {
+    part = *same;
+    fresh.erase(same);
+  } else {
+    part = SimWorldMan::GetEntityProvider()->LoadEntity(OrEmpty(identity.EntityId), OrEmpty(identity.VariantId));
+    part->GetTransform()->SetParent(whole, false);
+    part->GetTransform()->SetLocalScale(link.GetTransform()->GetScale());
+  }
+  part->GetTransform()->SetPositionAndRotation(whole->TransformPoint(link.GetTransform()->GetPosition()),
+                                               whole->GetRotation() * link.GetTransform()->GetRotation());
+  if (link.GetEntityData()) part->SetEntityData(record);
+}
+
 }  // namespace
 
 void EntityMoves::FillLink(EntityChildData& link, const rt::Ref<SWEntity>& entity) {
@@ -153,6 +218,7 @@ void EntityMoves::LeaveWhole(const rt::Ref<SWEntity>& part) {
   const bool hasOtherCopies = whole->GetIsSceneEntity() && EntityExtensions::IsRootOfDataBag(whole);
   if (whole->GetEntityData() && EntityExtensions::IsPersistenceOn(whole) && !hasOtherCopies)
     Count(whole->GetEntityData(), CounterOf(part));
+  RemoveFromChildren(whole, part);
 }
 
 void EntityMoves::DropPartsThatLeft(const rt::Ref<SWEntity>& whole) {
@@ -164,9 +230,22 @@ void EntityMoves::DropPartsThatLeft(const rt::Ref<SWEntity>& whole) {
   const rt::Ref<IStageSerializer> stored =
       whole->GetIsSceneEntity() && !EntityExtensions::IsRootOfDataBag(whole) && stage ? stage->GetSerializer() : nullptr;
   PartsGone found = stored ? FindPartsElsewhere(whole, *stored) : PartsGone();
-  for (const rt::Ref<SWEntity>& part : whole->GetComponentsInChildren<SWEntity>(true)) {
-    if (part == whole || FindAbove(part) != whole || (stored && IsElsewhere(part, *stored))) continue;
-    if (HadLeft(part, data, found)) part->SelfDestruct();
+  for (const rt::Ref<SWEntity>& part : PartsOf(whole))
+    if (!(stored && IsElsewhere(part, *stored)) && HadLeft(part, data, found)) part->SelfDestruct();
+}
+
+void EntityMoves::BringParts(const rt::Ref<SWEntity>& whole) {
+  const rt::Ref<Children> children = ChildrenOf(whole);
+  if (!children || whole->GetIsSceneEntity()) return;
+  std::vector<rt::Ref<SWEntity>> fresh = PartsOf(whole);
+  const auto& links = children->RetrieveSource()->items;
+  for (const auto& [id, link] : std::vector(links.begin(), links.end())) {
+    if (link->GetParent().ChildKind != EntityChildKind::None) continue;
+    const rt::Ref<SWEntity> other = FindEntity(id);
+    if (other && !other->GetDestroyed())
+      children->Remove(id);  // it is somewhere else, and this link is from an older save
+    else  // One that cannot be made stays stored, and the others come.
+      LogFailure([&] { BringPart(*link, whole->GetTransform(), fresh); });
   }
 }
 
@@ -206,10 +285,7 @@ void EntityMoves::TakeKeptParts(const rt::Ref<SWEntity>& whole) {
   PartsGone found = std::move(kept->gone);
   keptParts.erase(kept);
   if (!holder) return;
-  std::vector<rt::Ref<SWEntity>> fresh = whole->GetComponentsInChildren<SWEntity>(true);
-  std::erase_if(fresh, [&](const rt::Ref<SWEntity>& part) {
-    return part->GetDestroyed() || EntityExtensions::GetParentId(part) != 0 || FindAbove(part) != whole;
-  });
+  std::vector<rt::Ref<SWEntity>> fresh = PartsOf(whole);
   holder->GetTransform()->SetParent(whole->GetTransform(), false);
   holder->GetTransform()->SetLocalPosition({});
   holder->GetTransform()->SetLocalRotation(rt::Quaternion::Identity());
@@ -263,10 +339,15 @@ bool EntityMoves::IsBelowParent(const rt::Ref<SWEntity>& entity, const rt::Ref<S
 }
 
 void EntityMoves::SetStage(const rt::Ref<SWEntity>& entity, const RecordText& stageName) {
-  entity->GetEntityData()->stageInfo.stageName = stageName;
+  const RecordText former = std::exchange(entity->GetEntityData()->stageInfo.stageName, stageName);
   StageEntitiesProcessor::GetInstance()->RefreshEntity(entity);
   // A stage that ends takes its entities along, so what lies in them goes where they go.
   for (const rt::Ref<SWEntity>& content : ContentsOf(entity)) SetStage(content, stageName);
+  if (former == stageName) return;
+  const rt::Ref<StageRegistry> stages = SimWorldMan::GetStageRegistry();
+  TakeRecordAlong(entity, stages->GetStage(OrEmpty(former)), stages->GetStage(OrEmpty(stageName)));
+  for (const rt::Ref<SWEntity>& part : PartsOf(entity))
+    if (part->GetEntityData() && EntityExtensions::GetStageName(part) == former) SetStage(part, stageName);
 }
 
 void EntityMoves::RecordBelowParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent) {

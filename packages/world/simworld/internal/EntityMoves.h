@@ -13,7 +13,8 @@ bool IsBelowParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& par
 void RecordBelowParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent);
 // Records the entity on its stage, if that keeps entities and may have it.
 void RecordOnStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& stage);
-// The stage's name goes into the entity's data, and the entity into the stage's group.
+// The stage's name goes into the entity's data, and the entity into the stage's group. What lies or hangs in the entity
+// goes with it.
 void SetStage(const rt::Ref<SWEntity>& entity, const RecordText& stageName);
 
 // Gives the link what it leads to: the entity's data, or the bag that has it.
@@ -26,6 +27,8 @@ rt::Ref<SWEntity> FindWhole(const rt::Ref<SWEntity>& part);
 void LeaveWhole(const rt::Ref<SWEntity>& part);
 // Removes from a fresh copy of a template what had left the last one.
 void DropPartsThatLeft(const rt::Ref<SWEntity>& whole);
+// Gives a fresh copy of a template the parts that the last one had from a scene.
+void BringParts(const rt::Ref<SWEntity>& whole);
 // Takes the saved parts out of an entity that the scene still has, but the stage no more. Those that had left it stand
 // for themselves. The others wait, unseen, until it comes from where it is now.
 void KeepParts(const rt::Ref<SWEntity>& whole, const rt::Ref<SimWorldStage>& stage);

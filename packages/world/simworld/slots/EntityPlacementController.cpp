@@ -245,6 +245,8 @@ bool EntityPlacementController::OperationalRemoveFromParent(const Entity& ent, b
     if (!ent->GetTransform()->GetParent()) return true;
     EntityMoves::LeaveWhole(ent);
     ent->GetTransform()->SetParent(nullptr);
+    // One that came with the template of another entity has no record of its own until now.
+    EntityRelationship::SyncPersistenceRoot(ent);
     return true;
   }
   const EntityParentData link = ent->GetEntityData()->parentInfo.parentData;

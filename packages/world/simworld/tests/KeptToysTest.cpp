@@ -433,6 +433,59 @@ TEST_F(KeptToys, ComeAlongInTheirBasketThoughADataBagHoldsThem) {
   }
 }
 
+// A basket with a ball stands in the scene of the room. Its template has another ball, or none.
+TEST_F(KeptToys, GoWithTheirBasketToOtherRooms) {
+  std::string basket;
+  auto open = [&](std::vector<const char*> stages) {
+    Start(stages);
+    if (stages[0] == std::string("room")) world.Place(Text(basket, kSaved, 20) + Below(Text("ball", kSaved, 21)));
+    world.loop.Pass(0.1);
+  };
+  auto carry = [&](uint32_t toy, const char* stage) {
+    EXPECT_TRUE(EntityRelationship::GoToStage(world.Find(toy), Stage(stage), true, true));
+  };
+  // Where the balls are, and whether they lie in the basket.
+  auto balls = [&] {
+    std::string text;
+    for (const Ref<SWEntity>& toy : SimWorldMan::GetEntityRegistry()->GetEntities()->Copy()) {
+      if (toy->GetEntityId() != "ball" || toy->GetDestroyed()) continue;
+      const Ref<SWEntity> holder = world.Find(20);
+      const bool isInIt = holder && toy->GetTransform()->IsChildOf(holder->GetTransform());
+      text += PlaceOf(toy->GetInstanceId()) + (isInIt ? " in it" : "");
+    }
+    return text;
+  };
+  world.templates->Add("empty", Text("empty", kSaved));
+  world.templates->Add("full", Text("full", kSaved) + Below(Text("ball", kSaved)));
+  for (const char* id : {"empty", "full"}) {
+    basket = id;
+    world.End();
+    std::filesystem::remove_all(rt::AppFolders::GetPersistentData() + "/appdata/simworld");
+    open({"room", "yard"});
+    EntityStateExtensions::GotoState(world.Find(21), EntityStates::Disabled);
+    carry(20, "yard");
+    rt::Destroy(Stage("room")->GetSceneObject());
+    world.loop.Pass(0.1);
+    EXPECT_EQ(balls(), "on yard in it") << "the room has closed";
+    open({"yard", "attic"});
+    EXPECT_EQ(balls(), "on yard in it");
+    EXPECT_EQ(world.Find(21)->GetEntityData()->GetCurrentState(), EntityStates::Disabled);
+    carry(20, "attic");
+    open({"room", "attic"});
+    EXPECT_EQ(balls(), "on attic in it");
+    carry(20, "room");
+    open({"room", "yard"});
+    EXPECT_EQ(balls(), "on room in it");
+    carry(20, "yard");
+    EXPECT_TRUE(EntityRelationship::RemoveFromParent(world.Find(21), Stage("yard"), true));
+    carry(20, "room");
+    open({"room", "yard"});
+    EXPECT_EQ(balls(), "on yard");
+    open({"room"});
+    EXPECT_EQ(balls(), "");
+  }
+}
+
 // Otherwise the game would stand still for as long as the backup takes.
 TEST_F(KeptToys, LeaveTheirBasketWhileABackupIsMade) {
   const uint32_t box = Spawn("box"), ball = Spawn("ball");

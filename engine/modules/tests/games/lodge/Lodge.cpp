@@ -69,6 +69,7 @@ class AppBehaviour : public rt::Object {
     if (what == "object") return rt::New<Door>();
     if (what == "value") return std::vector<Score>(2);
     if (what == "address") return reinterpret_cast<uint64_t>(&moduleOfFirstType);
+    if (what == "text") return reinterpret_cast<uint64_t>("A lodge by the lake");
     if (what == "work") return rt::RunOnWorker([] { std::this_thread::sleep_for(std::chrono::milliseconds(50)); });
     if (what == "job") {
       (void)rt::Schedule([] {

@@ -17,7 +17,7 @@ void main() {
   float height = (inPosition.y - _CFS_Params0.x) / (_CFS_Params0.y - _CFS_Params0.x);
   place = mix(_CFS_UVRange.xz, _CFS_UVRange.yw, vec2(height, inUV0.y));
   tint = mix(_CFS_StartColor, _CFS_EndColor, 1.0 / (1.0 + exp(-_CFS_Params0.z * (height - 0.5))));
-  tint *= vec4(vec3(0.9 + 0.1 * NormalToWorld(inNormal).y), inPosition.w);
+  tint *= vec4(vec3(0.9 + 0.1 * normalize(NormalToWorld(inNormal)).y), inPosition.w);
   gl_Position = ObjectToClip(inPosition.xyz);
 }
 fragment:

@@ -5,7 +5,7 @@ queue Transparent
 property texture _MainTex clear
 property texture _BackgroundTex black
 pass "Draw"
-blend SrcAlpha OneMinusSrcAlpha One OneMinusSrcAlpha
+blend One OneMinusSrcAlpha
 depth Always off
 cull Off
 vertex:
@@ -28,7 +28,11 @@ void main() {
   float depth = drops.a - _cutoffs[0];
   if (depth <= 0.0) discard;
   vec2 slope = vec2(right.a - left.a, above.a - below.a);
-  vec3 liquid = mix(texture(_BackgroundTex, uv + slope * 0.03).rgb, drops.rgb / max(drops.a, 0.01), _multipliers[0]);
+  vec3 tint = drops.rgb / max(drops.a, 0.01) * _multipliers[0];
+  float clearness = 1.0 - _multipliers[0];
+  // What is seen through the water may have moved since that picture was taken, which tells only how slopes bend it.
+  vec3 bending = texture(_BackgroundTex, uv + slope * 0.03).rgb - texture(_BackgroundTex, uv).rgb;
   float rim = (1.0 - smoothstep(0.1, 0.3, depth)) * _fresnels[0].a;
-  color = vec4(mix(liquid, _fresnels[0].rgb, rim), smoothstep(0.0, 0.06, depth));
+  color = vec4(mix(tint + bending * clearness, _fresnels[0].rgb, rim), 1.0 - clearness * (1.0 - rim)) *
+          smoothstep(0.0, 0.06, depth);
 }
