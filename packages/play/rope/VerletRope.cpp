@@ -47,15 +47,8 @@ IVerletRopeSimulation& VerletRope::GetSimulation() {
   const auto now = _heldAt ? FindHold() : std::nullopt;
   if (now && *now != *_heldAt) {
     std::vector<rt::Vector3> points;
-    bool hasRoom = true;
-    for (int i = 0; i < segmentLength; ++i) {
-      const rt::Vector3 before = points.empty() ? *now : points.back();
-      points.push_back(_simulation->GetPosition(i) + *now - *_heldAt);
-      const rt::Vector3 way = points.back() - before;
-      if (isEnableCollision && hasRoom)
-        hasRoom = !rt::Physics::Raycast(rt::Ray::Towards(before, way), way.Magnitude(), uint32_t(collisionLayerMask));
-    }
-    _simulation->CreateRope(hasRoom ? points : Hang());
+    for (int i = 0; i < segmentLength; ++i) points.push_back(_simulation->GetPosition(i) + *now - *_heldAt);
+    _simulation->CreateRope(HasRoom(points) ? points : Hang());
     _heldAt = now;
   }
   return *_simulation;
@@ -73,6 +66,15 @@ void VerletRope::CreateRope(std::span<const rt::Vector3> arrays) {
 
 void VerletRope::OnCreated() {
   if (!_presetDatas.empty()) GetSimulation();
+}
+
+bool VerletRope::HasRoom(std::span<const rt::Vector3> points) const {
+  for (size_t i = 1; isEnableCollision && i < points.size(); ++i) {
+    const rt::Vector3 way = points[i] - points[i - 1];
+    if (rt::Physics::Raycast(rt::Ray::Towards(points[i - 1], way), way.Magnitude(), uint32_t(collisionLayerMask)))
+      return false;
+  }
+  return true;
 }
 
 float VerletRope::FindRoom(rt::Vector3 point, float most) const {
@@ -101,11 +103,15 @@ std::vector<rt::Vector3> VerletRope::Hang() const {
   if (!start && end) std::ranges::reverse(points);
   if (!start || !end) return points;
   const int pieces = std::max(segmentLength - 1, 1);
-  for (int i = 0; i < segmentLength; ++i) {
-    const auto [way, drop] = HangBetween(*end - *start, ropeSegLen * float(pieces), float(i) / float(pieces));
-    points[i] = rt::Lerp(*start, *end, way);
-    points[i].y -= FindRoom(points[i], drop);
-  }
+  const auto sink = [&](bool isStopped) {
+    for (int i = 0; i < segmentLength; ++i) {
+      const auto [way, drop] = HangBetween(*end - *start, ropeSegLen * float(pieces), float(i) / float(pieces));
+      points[i] = rt::Lerp(*start, *end, way);
+      points[i].y -= isStopped ? FindRoom(points[i], drop) : drop;
+    }
+  };
+  sink(false);
+  if (!HasRoom(points)) sink(true);
   return points;
 }
 

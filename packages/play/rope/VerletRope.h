@@ -93,6 +93,8 @@ class VerletRope : public rt::Behaviour {
   friend class VerletRopeSimulationMono;
   // Returns where the first control point is, if there is one.
   std::optional<rt::Vector3> FindHold() const;
+  // Whether a rope can be there, and nothing that it collides with is in its way.
+  bool HasRoom(std::span<const rt::Vector3> points) const;
   // Returns how far it can sink from there: at most so far, and not into what it collides with.
   float FindRoom(rt::Vector3 point, float most) const;
   // Returns so many points of a rope that hangs still, the first one there. It hangs beside what is in its way.

@@ -155,6 +155,12 @@ TEST_F(RopeTest, LiesOnTheGroundWhereItIsTooLong) {
   rope->AddAttachPoint({At({-1, 1, 0})});
   rope->AddAttachPoint({At({1, 1, 0}), AttachMode::AttachEnd});
   EXPECT_TRUE(isAboveGround()) << "between two hooks";
+  Add<rt::SphereCollider>({0, 9, 0})->GetTransform()->SetLocalScale(Vector3::One() * 0.5f);
+  rope = Add<VerletRope>();
+  rope->isEnableCollision = true;
+  rope->AddAttachPoint({At({-1, 9.5f, 0})});
+  rope->AddAttachPoint({At({1, 9.5f, 0}), AttachMode::AttachEnd});
+  EXPECT_LT(rope->GetPosition(0.5f).y, 8.5f) << "It hangs below what is between its hooks.";
 }
 
 TEST_F(RopeTest, HangsBesideAShelfAndStaysUnderOneWhenItsHookMovesWhileItIsHidden) {
