@@ -2,11 +2,12 @@
 
 #include "engine/core/Describe.h"
 #include "engine/render/Camera.h"
-#include "engine/ui/Canvas.h"
+#include "engine/ui/RectTransform.h"
+#include "engine/ui/ScreenPoint.h"
+#include "engine/ui/events/BaseRaycaster.h"
 #include "engine/ui/events/EventSystem.h"
 #include "play/paint/internal/SingleInstance.h"
 #include "play/paint/internal/Surfaces.h"
-#include "scene-tools/ks-math/VectorMath.h"
 
 namespace Kestrum::Nimbo::Paint {
 
@@ -136,7 +137,8 @@ void CoverPaintBase::FillOverModel(Point from, Point to, Layers layers) {
   const Vector2 middle = (from.screenPosition + to.screenPosition) / 2;
   const Point halfway{ScreenPosToUV(middle), middle};
   if (halfway.uv == kNoPoint) return;  // the finger has left the model in between
-  if (Distance(halfway.uv, (from.uv + to.uv) / 2) <= distance / 3) return UVLerpPaint(from.uv, to.uv, layers);
+  const float aside = Distance(halfway.uv, (from.uv + to.uv) / 2);
+  if (aside <= std::min(distance / 3, PaintMaxDistance)) return UVLerpPaint(from.uv, to.uv, layers);
   if (Distance(from.screenPosition, to.screenPosition) < 1) return;
   Stamp(halfway.uv, layers);
   FillOverModel(from, halfway, layers);
@@ -279,11 +281,11 @@ Vector2 UIPaintManager::ScreenPosToUV(Vector2 screenPos) {
   pointer->position = screenPos;
   system->RaycastAll(pointer, _hitResults);
   for (const rt::RaycastResult& result : _hitResults) {
-    if (!IsTarget(*result.object)) continue;
-    // An overlay lies on the screen itself, also where the scene has a main camera.
-    const auto canvas = result.object->GetComponentInParent<rt::Canvas>();
-    const bool isOverlay = canvas && canvas->GetEffectiveMode() == rt::CanvasMode::Overlay;
-    return Math::UIMath::ScreenPositionToUV(screenPos, result.object, isOverlay ? nullptr : _camera);
+    const auto element = result.object->GetComponent<rt::RectTransform>();
+    if (!element || !IsTarget(*result.object)) continue;
+    const auto place = rt::ScreenPointToLocalPoint(*element, screenPos, result.module->GetEventCamera());
+    const rt::Rect area = element->GetRect();
+    return place ? Vector2{(place->x - area.x) / area.width, (place->y - area.y) / area.height} : kNoPoint;
   }
   return kNoPoint;
 }

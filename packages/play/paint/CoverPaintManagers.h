@@ -124,7 +124,8 @@ class WithAlphaCoverPaintManager : public CoverPaintBase {
   Quads OnDrawEachCoord(float x, float y) override;
 };
 
-// Paints with a square stamp on an element of a canvas, which the current event system finds.
+// Paints with a square stamp on an element of a canvas, which the current event system finds. It looks through that
+// canvas's own camera.
 class UIPaintManager : public CoverPaintBase {
   RT_OBJECT(UIPaintManager)
   UIPaintManager() : CoverPaintBase("Kestrum/Glowparlor/TextureBrush") {}

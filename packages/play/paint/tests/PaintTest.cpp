@@ -10,6 +10,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/MeshRenderer.h"
 #include "engine/ui/RawImage.h"
+#include "engine/ui/ScreenPoint.h"
 #include "engine/ui/events/EventSystem.h"
 #include "engine/ui/events/GraphicRaycaster.h"
 #include "play/paint/PaintManager.h"
@@ -151,15 +152,23 @@ TEST_F(PaintTest, AFingerThatJumpsFromPartToPartLeavesTheOthersAlone) {
   auto painter = Start();
   painter->PaintMaxDistance = 0.05f;
   collider->mesh = nullptr;
-  for (float x : {0.2f, 0.8f}) {
+  const auto addPart = [](float x, float width, float u) {
     const auto part = New<rt::SceneObject>("Sheet part");
-    part->GetTransform()->SetPosition({x - 0.5f, 0, 0});
-    part->GetTransform()->SetLocalScale({0.2f, 1, 1});
+    part->GetTransform()->SetPosition({x, 0, 0});
+    part->GetTransform()->SetLocalScale({width, 1, 1});
     const Ref<rt::Mesh> mesh = part->AddComponent<rt::MeshCollider>()->mesh = rt::MakeQuad();
-    mesh->SetUVs(0, std::vector(4, Vector2{x, 0.5f}));
-  }
-  for (Vector2 point : {Vector2{90, 128}, {166, 128}}) painter->Painting(point, true, true);
-  EXPECT_EQ(Picture(painter->GetProgressTexture()).Count(kWhite), 2 * 16 * 16);
+    mesh->SetUVs(0, std::vector(4, Vector2{u, 0.5f}));
+  };
+  const auto countStamps = [&] {
+    for (Vector2 point : {Vector2{90, 128}, {166, 128}}) painter->Painting(point, true, true);
+    painter->EndPaint();
+    return Picture(painter->GetProgressTexture()).Count(kWhite) / 256.0;
+  };
+  addPart(-0.3f, 0.2f, 0.2f);
+  addPart(0.3f, 0.2f, 0.8f);
+  EXPECT_EQ(countStamps(), 2);
+  addPart(0, 0.4f, 0.6f);
+  EXPECT_EQ(countStamps(), 3);
 }
 
 TEST_F(PaintTest, LongStepsGetEvenlySpacedStamps) {
@@ -313,6 +322,26 @@ TEST_F(PaintTest, TheOlderPainterStampsItsTintedBrush) {
   painter->Painting({}, *rt::Physics::Raycast({{0.25f, 0, -1}, {0, 0, 1}}));
   EXPECT_LT(Distance(heard, {0.75f, 0.5f}), 1e-3);
   EXPECT_EQ(Picture(painter->GetRenderTexture()).Around(kWhite), (RectInt{80, 48, 32, 32}));
+}
+
+TEST_F(PaintTest, APageIsPaintedUnderTheFingerHoweverItLies) {
+  New<rt::SceneObject>("events")->AddComponent<rt::EventSystem>();
+  canvas->GetSceneObject()->AddComponent<rt::GraphicRaycaster>();
+  const auto eye = New<rt::SceneObject>("eye")->AddComponent<rt::Camera>();
+  eye->GetTransform()->SetPosition({9, 0, -300});
+  const auto page = Add<rt::RawImage>("Page", {-50, -50, 100, 100})->GetTransform();
+  canvas->SetWorldCamera(eye);
+  for (auto mode : {rt::CanvasMode::Overlay, rt::CanvasMode::Camera, rt::CanvasMode::World}) {
+    canvas->SetMode(mode);
+    if (mode == rt::CanvasMode::World) canvas->GetTransform()->SetPositionAndRotation({}, rt::Quaternion::Identity());
+    page->SetPosition(canvas->GetTransform()->GetPosition());
+    page->SetLocalEulerAngles({mode == rt::CanvasMode::Overlay ? 0.0f : 50.0f, 0, 30});
+    DrawFrame();
+    const rt::Vector3 place = page->TransformPoint({20, 40, 0});
+    const Vector2 finger = rt::WorldToScreenPoint(canvas->GetEventCamera(), place);
+    const Vector2 uv = UIPaintManager::GetInstance()->ScreenPosToUV(finger);
+    EXPECT_LT(Distance(uv, {0.2f, 0.4f}), 1e-3) << int(mode) << ": " << uv.x << ", " << uv.y;
+  }
 }
 
 TEST_F(PaintTest, BlendingOnACanvasKeepsEarlierColours) {
