@@ -191,6 +191,7 @@ TEST_F(PaintingBoardTest, ClearingCleaningAndResizingKeepTheRest) {
   Stroke({20, 90}, {102, 90});
   board->ClearBoard({0, 0, 40, 128});
   board->Clean(test::MakeTexture(2, 1, [](int x, int) { return x ? kBlack : kClear; }), {60, 0, 60, 64});
+  board->Clean(test::MakePlain(1, 1, kClear), {9.4f, 9.4f, 99, 99});
   EXPECT_EQ(Shown().Around(kRed), (RectInt{40, 26, 50, 8}));
   board->SetWidth(64);
   board->Resize();
