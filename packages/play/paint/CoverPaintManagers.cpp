@@ -137,7 +137,8 @@ void CoverPaintBase::FillOverModel(Point from, Point to, Layers layers) {
   const Vector2 middle = (from.screenPosition + to.screenPosition) / 2;
   const Point halfway{ScreenPosToUV(middle), middle};
   if (halfway.uv == kNoPoint) return;  // the finger has left the model in between
-  if (Distance(halfway.uv, (from.uv + to.uv) / 2) <= distance / 3) return UVLerpPaint(from.uv, to.uv, layers);
+  const float aside = Distance(halfway.uv, (from.uv + to.uv) / 2);
+  if (aside <= std::min(distance / 3, PaintMaxDistance)) return UVLerpPaint(from.uv, to.uv, layers);
   if (Distance(from.screenPosition, to.screenPosition) < 1) return;
   Stamp(halfway.uv, layers);
   FillOverModel(from, halfway, layers);

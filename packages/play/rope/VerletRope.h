@@ -93,8 +93,12 @@ class VerletRope : public rt::Behaviour {
   friend class VerletRopeSimulationMono;
   // Returns where the first control point is, if there is one.
   std::optional<rt::Vector3> FindHold() const;
-  // Returns the place so far below. What it collides with is in the way: the rest of the rope lies on that.
-  rt::Vector3 HangFrom(rt::Vector3 hold, float drop) const;
+  // Whether a rope can be there, and nothing that it collides with is in its way.
+  bool HasRoom(std::span<const rt::Vector3> points) const;
+  // Returns how far it can sink from there: at most so far, and not into what it collides with.
+  float FindRoom(rt::Vector3 point, float most) const;
+  // Returns so many points of a rope that hangs still, the first one there. It hangs beside what is in its way.
+  std::vector<rt::Vector3> HangFrom(rt::Vector3 hold, int count) const;
   // Returns the points of a rope that hangs still from its control points, or else from the origin.
   std::vector<rt::Vector3> Hang() const;
   // Makes the points at the first call, and brings them to where the rope is held now.

@@ -152,15 +152,23 @@ TEST_F(PaintTest, AFingerThatJumpsFromPartToPartLeavesTheOthersAlone) {
   auto painter = Start();
   painter->PaintMaxDistance = 0.05f;
   collider->mesh = nullptr;
-  for (float x : {0.2f, 0.8f}) {
+  const auto addPart = [](float x, float width, float u) {
     const auto part = New<rt::SceneObject>("Sheet part");
-    part->GetTransform()->SetPosition({x - 0.5f, 0, 0});
-    part->GetTransform()->SetLocalScale({0.2f, 1, 1});
+    part->GetTransform()->SetPosition({x, 0, 0});
+    part->GetTransform()->SetLocalScale({width, 1, 1});
     const Ref<rt::Mesh> mesh = part->AddComponent<rt::MeshCollider>()->mesh = rt::MakeQuad();
-    mesh->SetUVs(0, std::vector(4, Vector2{x, 0.5f}));
-  }
-  for (Vector2 point : {Vector2{90, 128}, {166, 128}}) painter->Painting(point, true, true);
-  EXPECT_EQ(Picture(painter->GetProgressTexture()).Count(kWhite), 2 * 16 * 16);
+    mesh->SetUVs(0, std::vector(4, Vector2{u, 0.5f}));
+  };
+  const auto countStamps = [&] {
+    for (Vector2 point : {Vector2{90, 128}, {166, 128}}) painter->Painting(point, true, true);
+    painter->EndPaint();
+    return Picture(painter->GetProgressTexture()).Count(kWhite) / 256.0;
+  };
+  addPart(-0.3f, 0.2f, 0.2f);
+  addPart(0.3f, 0.2f, 0.8f);
+  EXPECT_EQ(countStamps(), 2);
+  addPart(0, 0.4f, 0.6f);
+  EXPECT_EQ(countStamps(), 3);
 }
 
 TEST_F(PaintTest, LongStepsGetEvenlySpacedStamps) {
