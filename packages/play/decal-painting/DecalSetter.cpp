@@ -20,8 +20,9 @@ rt::Vector4 TexelSizeOf(const rt::Texture& texture) {
   return {1 / width, 1 / height, width, height};
 }
 
-// One item for each texel of a UV map with so many channels. It merges into the texel of the base that the map names,
-// and where the stamp is coarser than the base, or turned, also into those around that, halfway to its neighbours.
+// One item for each texel of a UV map with so many channels. It merges into those texels of the base that lie nearer to
+// the place which the map names for it than to the places of its neighbours: into one or none where the stamp is finer
+// than the base, into several where it is coarser.
 template <int Channels>
 struct ApplyJob {
   std::span<uint32_t> baseData;
@@ -37,10 +38,9 @@ struct ApplyJob {
     const rt::Vector2 reach = ReachAlong(1, k, k % uvWidth, uvWidth) +
                               ReachAlong(uvWidth, k, k / uvWidth, int(uvData.size()) / uvWidth) +
                               rt::Vector2{float(baseWidth), float(baseHeight)} / 4096;
-    const float across = std::max(reach.x, 0.5f), up = std::max(reach.y, 0.5f);
-    const int right = Clamp(place.x + across - 0.25f, baseWidth), top = Clamp(place.y + up - 0.25f, baseHeight);
-    for (int y = Clamp(place.y - up + 0.75f, baseHeight); y <= top; ++y)
-      for (int x = Clamp(place.x - across + 0.75f, baseWidth); x <= right; ++x) Store(x, y, k);
+    const int right = Clamp(place.x + reach.x - 0.25f, baseWidth), top = Clamp(place.y + reach.y - 0.25f, baseHeight);
+    for (int y = Clamp(place.y - reach.y + 0.75f, baseHeight); y <= top; ++y)
+      for (int x = Clamp(place.x - reach.x + 0.75f, baseWidth); x <= right; ++x) Store(x, y, k);
   }
 
   bool IsCovered(int k) const {
@@ -51,7 +51,8 @@ struct ApplyJob {
   static int Clamp(float place, int size) { return place > 0 ? int(std::min(place, size - 1.0f)) : 0; }
 
   // Returns half the way to the farther of the items `step` before and after, in texels of the base. Where the mesh
-  // ends, or goes on in another piece of the texture, nothing comes to meet this item, and it reaches twice as far.
+  // ends, or goes on in another piece of the texture, nothing comes to meet this item: it reaches twice as far,
+  // and at least fills the texel that it lies in.
   rt::Vector2 ReachAlong(int step, int k, int index, int count) const {
     rt::Vector2 reach;
     bool isLast = false;
@@ -63,7 +64,7 @@ struct ApplyJob {
       else
         reach = {std::max(reach.x, off.x / 2), std::max(reach.y, off.y / 2)};
     }
-    return reach * (isLast ? 2 : 1);
+    return isLast ? rt::Vector2{std::max(reach.x * 2, 0.5f), std::max(reach.y * 2, 0.5f)} : reach;
   }
 
   // Several items may meet in one texel; it is written whole, so that one of them wins.

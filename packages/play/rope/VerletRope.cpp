@@ -95,29 +95,36 @@ std::vector<rt::Vector3> VerletRope::HangFrom(rt::Vector3 hold, int count) const
 }
 
 std::vector<rt::Vector3> VerletRope::Hang() const {
-  std::optional<rt::Vector3> start, end;
-  for (const VerletRopeAttach& attach : _verletRopeAttaches)
-    if (attach.controlPoint)
-      (attach.attachMode == AttachMode::AttachStart ? start : end) = attach.controlPoint->GetPosition();
-  std::vector<rt::Vector3> points = HangFrom(start ? *start : end.value_or(rt::Vector3()), segmentLength);
-  if (!start && end) std::ranges::reverse(points);
-  if (!start || !end) return points;
+  const auto start = FindPin(AttachMode::AttachStart), end = FindPin(AttachMode::AttachEnd);
+  std::vector<rt::Vector3> points;
+  if (!start || !end) {
+    points = HangFrom(FindHold().value_or(rt::Vector3()), segmentLength);
+    if (end) std::ranges::reverse(points);
+    return points;
+  }
   const int pieces = std::max(segmentLength - 1, 1);
-  const auto sink = [&](bool isStopped) {
-    for (int i = 0; i < segmentLength; ++i) {
-      const auto [way, drop] = HangBetween(*end - *start, ropeSegLen * float(pieces), float(i) / float(pieces));
-      points[i] = rt::Lerp(*start, *end, way);
-      points[i].y -= isStopped ? FindRoom(points[i], drop) : drop;
-    }
-  };
-  sink(false);
-  if (!HasRoom(points)) sink(true);
+  std::vector<rt::Vector3> taut;
+  for (int i = 0; i < segmentLength; ++i) {
+    const auto [way, drop] = HangBetween(*end - *start, ropeSegLen * float(pieces), float(i) / float(pieces));
+    taut.push_back(rt::Lerp(*start, *end, way));
+    points.push_back(taut[i] - rt::Vector3::Up() * drop);
+  }
+  if (HasRoom(points)) return points;
+  for (int i = 0; i < segmentLength; ++i)
+    points[i] = taut[i] - rt::Vector3::Up() * FindRoom(taut[i], taut[i].y - points[i].y);
   return points;
 }
 
+std::optional<rt::Vector3> VerletRope::FindPin(AttachMode end) const {
+  std::optional<rt::Vector3> pin;
+  for (const VerletRopeAttach& attach : _verletRopeAttaches)
+    if (attach.attachMode == end && attach.controlPoint) pin = attach.controlPoint->GetPosition();
+  return pin;
+}
+
 std::optional<rt::Vector3> VerletRope::FindHold() const {
-  if (_verletRopeAttaches.empty() || !_verletRopeAttaches[0].controlPoint) return std::nullopt;
-  return _verletRopeAttaches[0].controlPoint->GetPosition();
+  const auto start = FindPin(AttachMode::AttachStart);
+  return start ? start : FindPin(AttachMode::AttachEnd);
 }
 
 void VerletRope::OnPhysicsStep() {
@@ -154,6 +161,13 @@ rt::Vector3 VerletRope::GetPosition(float percent) {
   float place = float(segmentLength - 1) * percent;
   int before = rt::ToInt(place);
   return rt::Lerp(GetPositionByIndex(before), GetPositionByIndex(before + 1), place - float(before));
+}
+
+rt::Vector3 VerletRope::GetPositionByIndex(int index) {
+  const auto pin = index == 0                   ? FindPin(AttachMode::AttachStart)
+                   : index == segmentLength - 1 ? FindPin(AttachMode::AttachEnd)
+                                                : std::nullopt;
+  return pin ? *pin : GetSimulation().GetPosition(index);
 }
 
 std::vector<VerletRopeAttach>::iterator VerletRope::FindAttach(int index) {

@@ -69,7 +69,8 @@ class VerletRope : public rt::Behaviour {
   // `percent` runs from 0 at the first point to 1 at the last.
   int GetIndex(float percent) const;
   rt::Vector3 GetPosition(float percent);
-  rt::Vector3 GetPositionByIndex(int index) { return GetSimulation().GetPosition(index); }
+  // A pinned end is where its control point is now, also when that has moved since the last step.
+  rt::Vector3 GetPositionByIndex(int index);
 
   // An index that no control point has is an ArgumentOutOfRangeException.
   rt::Ref<rt::Transform> GetAttachPoint(int index) { return FindAttach(index)->controlPoint; }
@@ -91,7 +92,9 @@ class VerletRope : public rt::Behaviour {
 
  private:
   friend class VerletRopeSimulationMono;
-  // Returns where the first control point is, if there is one.
+  // Returns where that end is pinned, if it is.
+  std::optional<rt::Vector3> FindPin(AttachMode end) const;
+  // Returns where one of its ends is pinned, the first one rather than the last.
   std::optional<rt::Vector3> FindHold() const;
   // Whether a rope can be there, and nothing that it collides with is in its way.
   bool HasRoom(std::span<const rt::Vector3> points) const;

@@ -158,8 +158,6 @@ TEST_P(Decals, EveryFormOfAProjectionGivesTheSameStamp) {
   EXPECT_EQ(painted(point, kOut, kUp, 2), 0);
   EXPECT_EQ(painted(point, kOut, kUp, 1), 0);
   EXPECT_EQ(Layer("_Second").Count('w'), 32 * 32);
-  painter->SetProjectionSize(0.01f);
-  EXPECT_GT(painted(point, kOut, kUp), 0) << "finer than a texel";
   auto bare = rt::MakeQuad();
   bare->SetUVs(0, std::span<const rt::Vector2>());
   painter->SetTargetMesh(bare);

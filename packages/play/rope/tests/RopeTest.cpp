@@ -3,6 +3,7 @@
 #include "engine/render/RenderPipeline.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/content/Copy.h"
+#include "engine/tasks/Threads.h"
 #include "play/rope/RopeDrawers.h"
 #include "tests/support/Allocations.h"
 #include "tests/support/ColorPictures.h"
@@ -363,6 +364,18 @@ TEST_F(RopeTest, ARopeThatIsHiddenIsNotDrawnAlsoByAHolderElsewhere) {
   copy->GetSceneObject()->DestroyImmediate();
   rope->GetSceneObject()->DestroyImmediate();
   EXPECT_EQ(isDrawn(), std::pair(false, false));
+}
+
+TEST_F(RopeTest, IsDrawnUpToAHookThatIsMovedLateInTheFrame) {
+  const auto start = At({0, 5, 0}), end = At({1, 5, 0});
+  rope->AddAttachPoint({start});
+  rope->AddAttachPoint({end, AttachMode::AttachEnd});
+  const auto line = Draw<VerletRopeLineDrawer>();
+  loop.Pass(0.1);
+  rt::PostToMainThread([&] { start->Translate({0.3f, 0, 0}), end->Translate({0, 0.3f, 0}); });
+  loop.Step();
+  const auto& points = line->GetComponent<rt::LineRenderer>()->positions;
+  EXPECT_EQ(std::pair(points.front(), points.back()), std::pair(start->GetPosition(), end->GetPosition()));
 }
 
 TEST_F(RopeTest, TheLineHasAsManyPointsAsTheRopeAlsoAfterItGrewOrShrank) {
