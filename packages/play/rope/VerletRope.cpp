@@ -40,28 +40,32 @@ std::pair<float, float> HangBetween(rt::Vector3 hooks, float length, float share
 IVerletRopeSimulation& VerletRope::GetSimulation() {
   if (!_simulation) {
     _simulation = rt::New<VerletRopeSimulationMono>(*this);
-    CreateRope(_presetDatas.empty() ? Hang() : _presetDatas);
+    _simulation->CreateRope(_presetDatas.empty() ? Hang() : _presetDatas);
   }
-  // What holds the rope is often moved right after it was made or copied, or while it is hidden. It comes along, or it
-  // would whip across the screen. Where its new place has no room for that, it hangs as if it was made there.
-  const auto now = _heldAt ? FindHold() : std::nullopt;
-  if (now && *now != *_heldAt) {
-    std::vector<rt::Vector3> points;
-    for (int i = 0; i < segmentLength; ++i) points.push_back(_simulation->GetPosition(i) + *now - *_heldAt);
-    _simulation->CreateRope(HasRoom(points) ? points : Hang());
-    _heldAt = now;
-  }
+  if (_isStill) ComeToHooks();
   return *_simulation;
+}
+
+void VerletRope::ComeToHooks() {
+  const auto start = FindPin(AttachMode::AttachStart), end = FindPin(AttachMode::AttachEnd);
+  if (!start && !end) return;
+  const rt::Vector3 first = _simulation->GetPosition(0), last = _simulation->GetPosition(segmentLength - 1);
+  const rt::Vector3 way = start ? *start - first : *end - last;
+  const bool reachesEnd = !start || !end || Distance(last + way, *end) <= ropeSegLen;
+  if (reachesEnd && way.SqrMagnitude() < 1e-8f) return;
+  std::vector<rt::Vector3> points;
+  for (int i = 0; i < segmentLength; ++i) points.push_back(_simulation->GetPosition(i) + way);
+  _simulation->CreateRope(reachesEnd && HasRoom(points) ? points : Hang());
 }
 
 void VerletRope::CreateRope(int length, rt::Vector3 startPosition) {
   GetSimulation().CreateRope(length, startPosition);
-  _heldAt = FindHold();
+  _isStill = true;
 }
 
 void VerletRope::CreateRope(std::span<const rt::Vector3> arrays) {
   GetSimulation().CreateRope(arrays);
-  _heldAt = FindHold();
+  _isStill = true;
 }
 
 void VerletRope::OnCreated() {
@@ -98,7 +102,7 @@ std::vector<rt::Vector3> VerletRope::Hang() const {
   const auto start = FindPin(AttachMode::AttachStart), end = FindPin(AttachMode::AttachEnd);
   std::vector<rt::Vector3> points;
   if (!start || !end) {
-    points = HangFrom(FindHold().value_or(rt::Vector3()), segmentLength);
+    points = HangFrom(start ? *start : end.value_or(rt::Vector3()), segmentLength);
     if (end) std::ranges::reverse(points);
     return points;
   }
@@ -122,17 +126,8 @@ std::optional<rt::Vector3> VerletRope::FindPin(AttachMode end) const {
   return pin;
 }
 
-std::optional<rt::Vector3> VerletRope::FindHold() const {
-  const auto start = FindPin(AttachMode::AttachStart);
-  return start ? start : FindPin(AttachMode::AttachEnd);
-}
-
 void VerletRope::OnPhysicsStep() {
   if (_updateMode == UpdateMode::PhysicsStep) Simulate(rt::Time::GetPhysicsStep());
-}
-
-void VerletRope::OnDisabled() {
-  if (!_heldAt) _heldAt = FindHold();
 }
 
 void VerletRope::OnDestroyed() {
@@ -143,7 +138,7 @@ void VerletRope::OnDestroyed() {
 void VerletRope::Simulate(float deltaTime) {
   rt::Ref self(this);
   IVerletRopeSimulation& simulation = GetSimulation();
-  _heldAt.reset();
+  _isStill = false;
   simulation.Simulate(deltaTime);
 }
 

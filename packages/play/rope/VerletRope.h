@@ -87,15 +87,13 @@ class VerletRope : public rt::Behaviour {
  protected:
   void OnCreated() override;
   void OnPhysicsStep() override;
-  void OnDisabled() override;
+  void OnDisabled() override { _isStill = true; }
   void OnDestroyed() override;
 
  private:
   friend class VerletRopeSimulationMono;
   // Returns where that end is pinned, if it is.
   std::optional<rt::Vector3> FindPin(AttachMode end) const;
-  // Returns where one of its ends is pinned, the first one rather than the last.
-  std::optional<rt::Vector3> FindHold() const;
   // Whether a rope can be there, and nothing that it collides with is in its way.
   bool HasRoom(std::span<const rt::Vector3> points) const;
   // Returns how far it can sink from there: at most so far, and not into what it collides with.
@@ -104,16 +102,18 @@ class VerletRope : public rt::Behaviour {
   std::vector<rt::Vector3> HangFrom(rt::Vector3 hold, int count) const;
   // Returns the points of a rope that hangs still from its control points, or else from the origin.
   std::vector<rt::Vector3> Hang() const;
-  // Makes the points at the first call, and brings them to where the rope is held now.
+  // Makes the points at the first call.
   IVerletRopeSimulation& GetSimulation();
+  // Its control points are often named or moved right after it was made or copied, or while it is hidden. It comes
+  // along as it is, or it would whip across the screen. Where it does not fit, it hangs as if it was made there.
+  void ComeToHooks();
   std::vector<VerletRopeAttach>::iterator FindAttach(int index);
 
   std::vector<VerletRopeAttach> _verletRopeAttaches;
   std::vector<rt::Ref<IVerletRopeForce>> _forces;
   std::vector<rt::Vector3> _presetDatas;  // where the points begin; without any, the rope hangs still
   rt::Ref<IVerletRopeSimulation> _simulation;
-  // Where its hold was when the points were made or the rope was hidden. There is none while it swings.
-  std::optional<rt::Vector3> _heldAt;
+  bool _isStill = true;  // from when the points were made or the rope was hidden to the next step
 };
 
 // Works against the forces on the points of the rope beside it that lie under water, the more the deeper they are.

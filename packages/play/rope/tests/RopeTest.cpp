@@ -208,6 +208,12 @@ TEST_F(RopeTest, HangsFromWhereItIsMade) {
   loop.Pass(2);
   EXPECT_NEAR(rope->GetPositionByIndex(19).y, 5 - 19 * rope->ropeSegLen, 0.2f);
 
+  rope = Add<VerletRope>();
+  rope->CreateRope(20, {0, 5, 0});
+  rope->AddAttachPoint({At({0, 5, 0})});
+  rope->AddAttachPoint({At({1, 5, 0}), AttachMode::AttachEnd});
+  for (int frame = 0; frame < 60; ++frame, loop.Step()) ASSERT_NEAR(rope->GetPosition(0.5f).y, 4, 0.1f) << frame;
+
   // One that comes with its hooks hangs still from the first frame on.
   const VerletRopeAttach start{At({30, 5, 0})};
   std::vector<std::vector<VerletRopeAttach>> hooks{{start}, {{start.controlPoint, AttachMode::AttachEnd}}};
