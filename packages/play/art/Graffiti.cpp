@@ -48,10 +48,13 @@ void GraffitiTextureAnimation::SetRenterTexture() {
 }
 
 rt::Routine GraffitiTextureAnimation::SetMaterials() {
-  co_yield rt::New<rt::WaitForEndOfFrame>();
-  for (const auto& result : ResultsObjects)
-    if (result) result->GetComponent<rt::MeshRenderer>()->GetMaterial()->SetTexture("_MaskTex", GraffitiRT);
-  co_yield rt::New<rt::WaitForEndOfFrame>();
+  // Until the new drawing has been filmed, nothing is shown of the last.
+  const std::array<rt::Ref<rt::Texture>, 2> masks{rt::Texture2D::White(), GraffitiRT};
+  for (const auto& mask : masks) {
+    for (const auto& result : ResultsObjects)
+      if (result) result->GetComponent<rt::MeshRenderer>()->GetMaterial()->SetTexture("_MaskTex", mask);
+    co_yield rt::New<rt::WaitForEndOfFrame>();
+  }
   if (isAnimation) BeginStrokes();
 }
 

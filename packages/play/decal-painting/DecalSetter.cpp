@@ -20,9 +20,9 @@ rt::Vector4 TexelSizeOf(const rt::Texture& texture) {
   return {1 / width, 1 / height, width, height};
 }
 
-// One item for each texel of a UV map with so many channels. It merges into the texel of the base that the map names.
-// Where the stamp is coarser than the base, or turned, some texels would be left out between those. So all items run
-// twice, and at first each fills its surroundings, halfway to its neighbours.
+// One item for each texel of a UV map with so many channels. It merges into those texels of the base that lie nearer to
+// the place which the map names for it than to the places of its neighbours: into one or none where the stamp is finer
+// than the base, into several where it is coarser.
 template <int Channels>
 struct ApplyJob {
   std::span<uint32_t> baseData;
@@ -30,21 +30,17 @@ struct ApplyJob {
   std::span<const rt::Color> uvData;
   int baseWidth, baseHeight, uvWidth;
   IDecalSetter::Decscriptor decscriptor;
-  bool fillsAround;
 
   void Execute(int k) const {
-    if (!IsCovered(k)) return;
+    if (!IsCovered(k) || resultData[k].a == 0) return;
     const rt::Vector2 place = PlaceOf(k);
-    if (!fillsAround) return Store(Clamp(place.x + 0.25f, baseWidth), Clamp(place.y + 0.25f, baseHeight), k);
-    if (resultData[k].a == 0) return;
-    const int column = k % uvWidth, row = k / uvWidth, rows = int(uvData.size()) / uvWidth;
-    // The map is exact to 1/2048.
-    const rt::Vector2 reach = (WayToNext(k, 1, column, uvWidth) + WayToNext(k, uvWidth, row, rows)) / 2 +
-                              rt::Vector2{float(baseWidth), float(baseHeight)} / 2048;
-    const int right = rt::ToInt(std::floor(std::min(place.x + reach.x - 0.5f, baseWidth - 1.0f)));
-    const int top = rt::ToInt(std::floor(std::min(place.y + reach.y - 0.5f, baseHeight - 1.0f)));
-    for (int y = Clamp(std::ceil(place.y - reach.y - 0.5f), baseHeight); y <= top; ++y)
-      for (int x = Clamp(std::ceil(place.x - reach.x - 0.5f), baseWidth); x <= right; ++x) Store(x, y, k);
+    // The map is exact to 1/4096.
+    const rt::Vector2 reach = ReachAlong(1, k, k % uvWidth, uvWidth) +
+                              ReachAlong(uvWidth, k, k / uvWidth, int(uvData.size()) / uvWidth) +
+                              rt::Vector2{float(baseWidth), float(baseHeight)} / 4096;
+    const int right = Clamp(place.x + reach.x - 0.25f, baseWidth), top = Clamp(place.y + reach.y - 0.25f, baseHeight);
+    for (int y = Clamp(place.y - reach.y + 0.75f, baseHeight); y <= top; ++y)
+      for (int x = Clamp(place.x - reach.x + 0.75f, baseWidth); x <= right; ++x) Store(x, y, k);
   }
 
   bool IsCovered(int k) const {
@@ -54,21 +50,21 @@ struct ApplyJob {
   rt::Vector2 PlaceOf(int k) const { return {uvData[k].r * baseWidth, uvData[k].g * baseHeight}; }
   static int Clamp(float place, int size) { return place > 0 ? int(std::min(place, size - 1.0f)) : 0; }
 
-  // Returns the longer way to the items `step` before and after, in texels of the base. One that is far away lies on
-  // another piece of the texture. Where the mesh ends, nothing comes to meet this item, and it counts twice.
-  rt::Vector2 WayToNext(int k, int step, int index, int count) const {
-    rt::Vector2 longest;
+  // Returns half the way to the farther of the items `step` before and after, in texels of the base. Where the mesh
+  // ends, or goes on in another piece of the texture, nothing comes to meet this item: it reaches twice as far,
+  // and at least fills the texel that it lies in.
+  rt::Vector2 ReachAlong(int step, int k, int index, int count) const {
+    rt::Vector2 reach;
     bool isLast = false;
     for (int side : {-1, 1}) {
       if (index + side < 0 || index + side >= count) continue;
-      if (!IsCovered(k + side * step)) {
-        isLast = true;
-        continue;
-      }
       const rt::Vector2 way = PlaceOf(k + side * step) - PlaceOf(k), off{std::abs(way.x), std::abs(way.y)};
-      if (off.x + off.y < 8) longest = {std::max(longest.x, off.x), std::max(longest.y, off.y)};
+      if (!IsCovered(k + side * step) || off.x + off.y > 8)
+        isLast = true;
+      else
+        reach = {std::max(reach.x, off.x / 2), std::max(reach.y, off.y / 2)};
     }
-    return longest * (isLast ? 2 : 1);
+    return isLast ? rt::Vector2{std::max(reach.x * 2, 0.5f), std::max(reach.y * 2, 0.5f)} : reach;
   }
 
   // Several items may meet in one texel; it is written whole, so that one of them wins.
@@ -109,10 +105,8 @@ void GraphicsDecalSetter::Apply(const Texture& baseTexture, const Texture& resul
   commands->SetComputeParam(m_Core, 0, id.uv, rt::TextureValue{uvTexture});
   commands->SetComputeParam(m_Core, id.baseSize, TexelSizeOf(*baseTexture));
   commands->SetComputeParam(m_Core, id.uvSize, TexelSizeOf(*uvTexture));
-  for (bool fillsAround : {true, false}) {
-    commands->SetComputeParam(m_Core, id.descriptor, rt::Vector4{float(decscriptor.AlphaOP), float(fillsAround), 0, 0});
-    commands->DispatchCompute(m_Core, 0, (uvTexture->GetWidth() + 7) / 8, (uvTexture->GetHeight() + 7) / 8);
-  }
+  commands->SetComputeParam(m_Core, id.descriptor, rt::Vector4{float(decscriptor.AlphaOP), 0, 0, 0});
+  commands->DispatchCompute(m_Core, 0, (uvTexture->GetWidth() + 7) / 8, (uvTexture->GetHeight() + 7) / 8);
   rt::GraphicsDevice::Get().Execute(*commands);
   m_Core->kernelValues[0].Clear();
   rt::RenderTexture::ReleaseTemporary(previous);
@@ -133,11 +127,9 @@ void LegacyDecalSetter::Apply(const Texture& baseTexture, const Texture& resultT
   std::ranges::transform(previous.pixels, merged.begin(), [](rt::Color32 c) { return std::bit_cast<uint32_t>(c); });
 
   auto run = [&]<class Job>(std::type_identity<Job>) {
-    for (bool fillsAround : {true, false}) {
-      const Job job{merged,          previous.pixels, result.pixels, uvs,        previous.width,
-                    previous.height, stamp.width,     decscriptor,   fillsAround};
-      rt::ScheduleParallel(job, int(uvs.size()), ComputeInnerloopBatchCount(int(uvs.size()))).Complete();
-    }
+    const Job job{merged,         previous.pixels, result.pixels, uvs,
+                  previous.width, previous.height, stamp.width,   decscriptor};
+    rt::ScheduleParallel(job, int(uvs.size()), ComputeInnerloopBatchCount(int(uvs.size()))).Complete();
   };
   if (uvTexture->GetFormat() == rt::TextureFormat::RG16F)
     run(std::type_identity<ApplyRGHalfJob>());

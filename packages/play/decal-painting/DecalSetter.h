@@ -6,9 +6,9 @@
 
 namespace DecalPainting {
 
-// Merges a stamp into a layer. Each texel of the result goes to the texel of the base that the UV map names for it: the
-// colour moves towards the stamp's by the stamp's alpha, and that alpha is added to the base's or taken off it. Texels
-// between those take the stamp's nearest.
+// Merges a stamp into a layer. The UV map names the place on the base for each texel of the result, and each texel of
+// the base takes the nearest of them: its colour moves towards the stamp's by the stamp's alpha, and that alpha is
+// added to its own or taken off it.
 class IDecalSetter : public rt::IDisposable {
  public:
   RT_INTERFACE(IDecalSetter)

@@ -246,6 +246,7 @@ void PaintingBoard::Clean(const Ref<rt::Texture>& alphaTexture, rt::Rect viewpor
 
 void UIPaintingBoard::RefreshRect() {
   if (!GetComponent<rt::RawImage>()) return;
+  rt::Canvas::PlaceCanvases();  // the camera may have moved in this frame
   const auto canvas = GetComponentInParent<rt::Canvas>();
   const auto corners = ::Kestrum::Nimbo::Math::UIMath::GetUIPoints(GetComponent<rt::RectTransform>(),
                                                                    canvas ? canvas->GetEventCamera() : nullptr);

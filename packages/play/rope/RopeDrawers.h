@@ -14,7 +14,7 @@ class VerletRopeLineDrawer : public rt::Behaviour {
 
  protected:
   void OnCreated() override;
-  void OnFrame() override;
+  void OnLateFrame() override;
   void OnDisabled() override;
   void OnDestroyed() override { Erase(); }
 
@@ -52,7 +52,7 @@ class VerletRopeMeshDrawer : public rt::Behaviour {
 
  protected:
   void OnCreated() override;
-  void OnFrame() override;
+  void OnLateFrame() override;
   void OnDisabled() override;
   void OnDestroyed() override { rt::Destroy(_mesh); }
 

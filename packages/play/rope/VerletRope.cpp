@@ -43,16 +43,12 @@ IVerletRopeSimulation& VerletRope::GetSimulation() {
     CreateRope(_presetDatas.empty() ? Hang() : _presetDatas);
   }
   // What holds the rope is often moved right after it was made or copied, or while it is hidden. It comes along, or it
-  // would whip across the screen.
+  // would whip across the screen. Where its new place has no room for that, it hangs as if it was made there.
   const auto now = _heldAt ? FindHold() : std::nullopt;
   if (now && *now != *_heldAt) {
     std::vector<rt::Vector3> points;
-    for (int i = 0; i < segmentLength; ++i) {
-      const rt::Vector3 place = _simulation->GetPosition(i) + *now - *_heldAt;
-      const float drop = std::max(now->y - place.y, 0.0f);  // There may be less room below its new place.
-      points.push_back(HangFrom(place + rt::Vector3::Up() * drop, drop));
-    }
-    _simulation->CreateRope(points);
+    for (int i = 0; i < segmentLength; ++i) points.push_back(_simulation->GetPosition(i) + *now - *_heldAt);
+    _simulation->CreateRope(HasRoom(points) ? points : Hang());
     _heldAt = now;
   }
   return *_simulation;
@@ -72,35 +68,63 @@ void VerletRope::OnCreated() {
   if (!_presetDatas.empty()) GetSimulation();
 }
 
-rt::Vector3 VerletRope::HangFrom(rt::Vector3 hold, float drop) const {
-  const auto ground = isEnableCollision ? rt::Physics::Raycast({hold, -rt::Vector3::Up()}, drop + collisionRadius,
-                                                               uint32_t(collisionLayerMask))
-                                        : std::nullopt;
-  const float free = ground ? std::max(ground->distance - collisionRadius, 0.0f) : drop;
-  return hold + rt::Vector3{drop - free, -free, 0};
+bool VerletRope::HasRoom(std::span<const rt::Vector3> points) const {
+  for (size_t i = 1; isEnableCollision && i < points.size(); ++i) {
+    const rt::Vector3 way = points[i] - points[i - 1];
+    if (rt::Physics::Raycast(rt::Ray::Towards(points[i - 1], way), way.Magnitude(), uint32_t(collisionLayerMask)))
+      return false;
+  }
+  return true;
 }
 
-std::vector<rt::Vector3> VerletRope::Hang() const {
-  std::optional<rt::Vector3> start, end;
-  for (const VerletRopeAttach& attach : _verletRopeAttaches)
-    if (attach.controlPoint)
-      (attach.attachMode == AttachMode::AttachStart ? start : end) = attach.controlPoint->GetPosition();
-  const int pieces = std::max(segmentLength - 1, 1);
-  const rt::Vector3 first = start ? *start : end.value_or(rt::Vector3()), last = end.value_or(first);
-  const float length = ropeSegLen * float(pieces);
+float VerletRope::FindRoom(rt::Vector3 point, float most) const {
+  if (!isEnableCollision) return most;
+  const auto ground =
+      rt::Physics::Raycast({point, -rt::Vector3::Up()}, most + collisionRadius, uint32_t(collisionLayerMask));
+  return ground ? std::min(std::max(ground->distance - collisionRadius, 0.0f), most) : most;
+}
+
+std::vector<rt::Vector3> VerletRope::HangFrom(rt::Vector3 hold, int count) const {
   std::vector<rt::Vector3> points;
-  for (int i = 0; i < segmentLength; ++i) {
-    const float share = float(i) / float(pieces);
-    const auto [way, drop] = start && end ? HangBetween(last - first, length, share)
-                                          : std::pair(share, length * (end ? 1 - share : share));
-    points.push_back(HangFrom(rt::Lerp(first, last, way), drop));
+  for (int i = 0; i < count; ++i) {
+    points.push_back(hold);
+    const float drop = FindRoom(hold, ropeSegLen);
+    hold += {std::sqrt(ropeSegLen * ropeSegLen - drop * drop), -drop, 0};
   }
   return points;
 }
 
+std::vector<rt::Vector3> VerletRope::Hang() const {
+  const auto start = FindPin(AttachMode::AttachStart), end = FindPin(AttachMode::AttachEnd);
+  std::vector<rt::Vector3> points;
+  if (!start || !end) {
+    points = HangFrom(FindHold().value_or(rt::Vector3()), segmentLength);
+    if (end) std::ranges::reverse(points);
+    return points;
+  }
+  const int pieces = std::max(segmentLength - 1, 1);
+  std::vector<rt::Vector3> taut;
+  for (int i = 0; i < segmentLength; ++i) {
+    const auto [way, drop] = HangBetween(*end - *start, ropeSegLen * float(pieces), float(i) / float(pieces));
+    taut.push_back(rt::Lerp(*start, *end, way));
+    points.push_back(taut[i] - rt::Vector3::Up() * drop);
+  }
+  if (HasRoom(points)) return points;
+  for (int i = 0; i < segmentLength; ++i)
+    points[i] = taut[i] - rt::Vector3::Up() * FindRoom(taut[i], taut[i].y - points[i].y);
+  return points;
+}
+
+std::optional<rt::Vector3> VerletRope::FindPin(AttachMode end) const {
+  std::optional<rt::Vector3> pin;
+  for (const VerletRopeAttach& attach : _verletRopeAttaches)
+    if (attach.attachMode == end && attach.controlPoint) pin = attach.controlPoint->GetPosition();
+  return pin;
+}
+
 std::optional<rt::Vector3> VerletRope::FindHold() const {
-  if (_verletRopeAttaches.empty() || !_verletRopeAttaches[0].controlPoint) return std::nullopt;
-  return _verletRopeAttaches[0].controlPoint->GetPosition();
+  const auto start = FindPin(AttachMode::AttachStart);
+  return start ? start : FindPin(AttachMode::AttachEnd);
 }
 
 void VerletRope::OnPhysicsStep() {
@@ -137,6 +161,13 @@ rt::Vector3 VerletRope::GetPosition(float percent) {
   float place = float(segmentLength - 1) * percent;
   int before = rt::ToInt(place);
   return rt::Lerp(GetPositionByIndex(before), GetPositionByIndex(before + 1), place - float(before));
+}
+
+rt::Vector3 VerletRope::GetPositionByIndex(int index) {
+  const auto pin = index == 0                   ? FindPin(AttachMode::AttachStart)
+                   : index == segmentLength - 1 ? FindPin(AttachMode::AttachEnd)
+                                                : std::nullopt;
+  return pin ? *pin : GetSimulation().GetPosition(index);
 }
 
 std::vector<VerletRopeAttach>::iterator VerletRope::FindAttach(int index) {

@@ -69,7 +69,8 @@ class VerletRope : public rt::Behaviour {
   // `percent` runs from 0 at the first point to 1 at the last.
   int GetIndex(float percent) const;
   rt::Vector3 GetPosition(float percent);
-  rt::Vector3 GetPositionByIndex(int index) { return GetSimulation().GetPosition(index); }
+  // A pinned end is where its control point is now, also when that has moved since the last step.
+  rt::Vector3 GetPositionByIndex(int index);
 
   // An index that no control point has is an ArgumentOutOfRangeException.
   rt::Ref<rt::Transform> GetAttachPoint(int index) { return FindAttach(index)->controlPoint; }
@@ -91,10 +92,16 @@ class VerletRope : public rt::Behaviour {
 
  private:
   friend class VerletRopeSimulationMono;
-  // Returns where the first control point is, if there is one.
+  // Returns where that end is pinned, if it is.
+  std::optional<rt::Vector3> FindPin(AttachMode end) const;
+  // Returns where one of its ends is pinned, the first one rather than the last.
   std::optional<rt::Vector3> FindHold() const;
-  // Returns the place so far below. What it collides with is in the way: the rest of the rope lies on that.
-  rt::Vector3 HangFrom(rt::Vector3 hold, float drop) const;
+  // Whether a rope can be there, and nothing that it collides with is in its way.
+  bool HasRoom(std::span<const rt::Vector3> points) const;
+  // Returns how far it can sink from there: at most so far, and not into what it collides with.
+  float FindRoom(rt::Vector3 point, float most) const;
+  // Returns so many points of a rope that hangs still, the first one there. It hangs beside what is in its way.
+  std::vector<rt::Vector3> HangFrom(rt::Vector3 hold, int count) const;
   // Returns the points of a rope that hangs still from its control points, or else from the origin.
   std::vector<rt::Vector3> Hang() const;
   // Makes the points at the first call, and brings them to where the rope is held now.

@@ -75,6 +75,7 @@ TEST_F(Art, GraffitiRevealsAPictureStrokeByStrokeAndTakesItBack) {
     if (shown) graffiti->SetEnabled(true);
     graffiti->GetSceneObject()->SetActive(shown);
   }
+  EXPECT_EQ(test::Look(camera).Count('g'), 0) << "nothing is left of the last drawing";
   loop.Step(), loop.Step();
   EXPECT_EQ(afterASecond(), "gkk") << "it is drawn anew";
   EXPECT_EQ(afterASecond(), "ggk");

@@ -16,30 +16,24 @@ inline void Fill(const rt::Ref<rt::RenderTexture>& target, std::optional<rt::Col
   });
 }
 
-// Lays quads that do not overlap over what the target holds, of which the material gets a copy as "_Below".
+// Lays quads that do not overlap over what the target holds. Where that may be clear, the shader has the passes for it,
+// see Over.passes.
 inline void Draw(const rt::Ref<rt::RenderTexture>& target, std::span<const rt::Immediate::Corner> quads,
                  const rt::Ref<rt::Material>& material) {
   if (!target) return;  // none would stand for the screen
-  const auto edges = [&](float rt::Vector2::*axis, int size) {
-    const auto [least, most] =
-        std::ranges::minmax(quads, {}, [&](const rt::Immediate::Corner& corner) { return corner.position.*axis; });
-    const auto pixel = [&](float place) { return rt::Clamp01(place) * float(size); };
-    const int first = int(std::floor(pixel(least.position.*axis)));
-    return std::pair(first, int(std::ceil(pixel(most.position.*axis))) - first);
+  const auto draw = [&](const rt::Ref<rt::RenderTexture>& onto, const char* pass) {
+    const rt::Immediate::ActiveTarget scope(onto);
+    rt::Immediate::DrawQuads(quads, material, material->GetShader()->FindPass(pass));
   };
-  const auto [x, width] = edges(&rt::Vector2::x, target->GetWidth());
-  const auto [y, height] = edges(&rt::Vector2::y, target->GetHeight());
-  if (width <= 0 || height <= 0) return;
-  const auto below = rt::RenderTexture::GetTemporary(
+  if (material->GetShader()->FindPass("Over") < 0) return draw(target, "Stamp");
+  const auto copy = rt::RenderTexture::GetTemporary(
       {.width = target->GetWidth(), .height = target->GetHeight(), .color = target->GetFormat()});
-  ::Corvane::Rendering::ExecuteAtOnce([&, area = rt::RectInt{x, y, width, height}](rt::CommandBuffer& command) {
-    command.CopyTexture(target, area, below, {area.x, area.y});
-  });
-  material->SetTexture("_Below", below);
-  const rt::Immediate::ActiveTarget scope(target);
-  rt::Immediate::DrawQuads(quads, material);
+  material->SetTexture("_Below", target);
+  draw(copy, "Keep");
+  material->SetTexture("_Below", copy);
+  draw(target, "Over");
   material->SetTexture("_Below", nullptr);
-  rt::RenderTexture::ReleaseTemporary(below);
+  rt::RenderTexture::ReleaseTemporary(copy);
 }
 
 }  // namespace Kestrum::Nimbo::Paint::Surfaces

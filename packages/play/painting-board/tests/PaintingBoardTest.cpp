@@ -1,3 +1,4 @@
+#include "engine/render/Camera.h"
 #include "engine/ui/RawImage.h"
 #include "play/paint/tests/Pictures.h"
 #include "play/painting-board/BoardEffects.h"
@@ -74,6 +75,17 @@ TEST_F(PaintingBoardTest, TheCountedPixelsRiseWithAFingersStroke) {
   EXPECT_EQ(Stable().Around(kRed), (RectInt{24, 26, 80, 8}));
   EXPECT_EQ(screen.At(100, 60), kRed);
   EXPECT_EQ(screen.At(100, 80), kWhite);
+}
+
+TEST_F(PaintingBoardTest, TheFingerMeetsABoardThatIsShownWhileTheCameraMoves) {
+  const auto camera = New<rt::SceneObject>("camera")->AddComponent<rt::Camera>();
+  canvas->SetMode(rt::CanvasMode::Camera);
+  canvas->SetWorldCamera(camera);
+  loop.Step();
+  image->GetSceneObject()->SetActive(false);
+  camera->GetTransform()->SetPosition({3, 2, 0});
+  image->GetSceneObject()->SetActive(true);
+  EXPECT_LT(Distance(board->ScreenToPixel({64, 128}), {32, 64}), 0.01f);
 }
 
 TEST_F(PaintingBoardTest, ASeedGivesKnownStamps) {
@@ -179,6 +191,7 @@ TEST_F(PaintingBoardTest, ClearingCleaningAndResizingKeepTheRest) {
   Stroke({20, 90}, {102, 90});
   board->ClearBoard({0, 0, 40, 128});
   board->Clean(test::MakeTexture(2, 1, [](int x, int) { return x ? kBlack : kClear; }), {60, 0, 60, 64});
+  board->Clean(test::MakePlain(1, 1, kClear), {9.4f, 9.4f, 99, 99});
   EXPECT_EQ(Shown().Around(kRed), (RectInt{40, 26, 50, 8}));
   board->SetWidth(64);
   board->Resize();

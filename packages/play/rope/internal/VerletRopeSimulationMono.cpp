@@ -11,7 +11,7 @@ rt::Vector3 VerletRopeSimulationMono::GetPosition(int index) const {
   // New points hang down from the end: in one place they would never part.
   const int last = static_cast<int>(_ropeSegments.size()) - 1, below = std::max(index - last, 0);
   const rt::Vector3 end = _ropeSegments[index - below].posNow;
-  return below > 0 ? _verletRope.HangFrom(end, _verletRope.ropeSegLen * float(below)) : end;
+  return below > 0 ? _verletRope.HangFrom(end, below + 1).back() : end;
 }
 
 void VerletRopeSimulationMono::CreateRope(std::span<const rt::Vector3> list) {
@@ -22,10 +22,7 @@ void VerletRopeSimulationMono::CreateRope(std::span<const rt::Vector3> list) {
 
 void VerletRopeSimulationMono::CreateRope(int length, rt::Vector3 startPosition) {
   if (length < 0) throw rt::ArgumentOutOfRangeException("length");
-  std::vector<rt::Vector3> points;
-  for (int i = 0; i < length; ++i)
-    points.push_back(_verletRope.HangFrom(startPosition, _verletRope.ropeSegLen * float(i)));
-  CreateRope(points);
+  CreateRope(_verletRope.HangFrom(startPosition, length));
 }
 
 void VerletRopeSimulationMono::Simulate(float deltaTime) {

@@ -3,6 +3,7 @@
 #include "engine/render/RenderPipeline.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/content/Copy.h"
+#include "engine/tasks/Threads.h"
 #include "play/rope/RopeDrawers.h"
 #include "tests/support/Allocations.h"
 #include "tests/support/ColorPictures.h"
@@ -155,6 +156,36 @@ TEST_F(RopeTest, LiesOnTheGroundWhereItIsTooLong) {
   rope->AddAttachPoint({At({-1, 1, 0})});
   rope->AddAttachPoint({At({1, 1, 0}), AttachMode::AttachEnd});
   EXPECT_TRUE(isAboveGround()) << "between two hooks";
+  Add<rt::SphereCollider>({0, 9, 0})->GetTransform()->SetLocalScale(Vector3::One() * 0.5f);
+  rope = Add<VerletRope>();
+  rope->isEnableCollision = true;
+  rope->AddAttachPoint({At({-1, 9.5f, 0})});
+  rope->AddAttachPoint({At({1, 9.5f, 0}), AttachMode::AttachEnd});
+  EXPECT_LT(rope->GetPosition(0.5f).y, 8.5f) << "It hangs below what is between its hooks.";
+}
+
+TEST_F(RopeTest, HangsBesideAShelfAndStaysUnderOneWhenItsHookMovesWhileItIsHidden) {
+  Add<rt::BoxCollider>({0, -0.5f, 0})->SetSize({50, 1, 50});
+  Add<rt::BoxCollider>({0.5f, 1, 0})->SetSize({1.2f, 0.1f, 1});
+  rope->isEnableCollision = true;
+  const auto hook = At({0.9f, 2, 0});
+  rope->AddAttachPoint({hook});
+  const auto getLongest = [&] {
+    float longest = 0;
+    for (int i = 1; i < rope->segmentLength; ++i)
+      longest = std::max(longest, Distance(rope->GetPositionByIndex(i), rope->GetPositionByIndex(i - 1)));
+    return longest;
+  };
+  EXPECT_LT(getLongest(), 0.13f);
+  EXPECT_LT(rope->GetPosition(1).y, 0.3f);
+  hook->SetPosition({1.2f, 0.1f, 0});
+  LayOut(hook->GetPosition(), {-0.12f, 0, 0}, 12);
+  loop.Pass(0.1);
+  rope->GetSceneObject()->SetActive(false);
+  hook->Translate({0, 0.03f, 0});
+  rope->GetSceneObject()->SetActive(true);
+  EXPECT_LT(getLongest(), 0.13f);
+  EXPECT_LT(rope->GetPosition(1).x, 0);
 }
 
 TEST_F(RopeTest, IsNotTornByTheBallThatItIsTiedTo) {
@@ -333,6 +364,18 @@ TEST_F(RopeTest, ARopeThatIsHiddenIsNotDrawnAlsoByAHolderElsewhere) {
   copy->GetSceneObject()->DestroyImmediate();
   rope->GetSceneObject()->DestroyImmediate();
   EXPECT_EQ(isDrawn(), std::pair(false, false));
+}
+
+TEST_F(RopeTest, IsDrawnUpToAHookThatIsMovedLateInTheFrame) {
+  const auto start = At({0, 5, 0}), end = At({1, 5, 0});
+  rope->AddAttachPoint({start});
+  rope->AddAttachPoint({end, AttachMode::AttachEnd});
+  const auto line = Draw<VerletRopeLineDrawer>();
+  loop.Pass(0.1);
+  rt::PostToMainThread([&] { start->Translate({0.3f, 0, 0}), end->Translate({0, 0.3f, 0}); });
+  loop.Step();
+  const auto& points = line->GetComponent<rt::LineRenderer>()->positions;
+  EXPECT_EQ(std::pair(points.front(), points.back()), std::pair(start->GetPosition(), end->GetPosition()));
 }
 
 TEST_F(RopeTest, TheLineHasAsManyPointsAsTheRopeAlsoAfterItGrewOrShrank) {

@@ -27,7 +27,8 @@ class WriteWordTest : public rt::UIFixture {
       bar->AddComponent<rt::MeshFilter>()->mesh = rt::MakeQuad();
       bar->AddComponent<rt::MeshRenderer>()->SetSharedMaterial(paper);
     }
-    pen->SetMainTexture(test::MakePlain(64, 64, kRed));
+    // Its lower half is clear.
+    pen->SetMainTexture(test::MakeTexture(64, 64, [](int, int y) { return y < 32 ? test::kClear : kRed; }));
   }
   Ref<rt::Texture> TextureOf(int stroke) {
     return word->Strokes[stroke]->WordMeshRender->GetMaterial()->GetMainTexture();
@@ -37,7 +38,7 @@ class WriteWordTest : public rt::UIFixture {
   Ref<WriteWord> word = New<rt::SceneObject>("word")->AddComponent<WriteWord>();
   std::vector<Ref<rt::SceneObject>> bars;
   Ref<rt::Material> paper = New<rt::Material>(rt::Shader::Find("Unlit/Texture"));
-  Ref<rt::Material> pen = New<rt::Material>(rt::Shader::Find("Sprites/Default"));
+  Ref<rt::Material> pen = New<rt::Material>(rt::Shader::Find("Custom/Painting"));
 };
 
 TEST_F(WriteWordTest, TracingStampsIntoThatStrokeAloneAndCompletingFloodsIt) {
@@ -53,7 +54,8 @@ TEST_F(WriteWordTest, TracingStampsIntoThatStrokeAloneAndCompletingFloodsIt) {
   ASSERT_TRUE(hit);
   hit->collider->GetComponent<WordMesh>()->Write({&hit->textureCoord, 1}, pen);
   word->Strokes[0]->CompleteWrite({0, 0, 1, 1});
-  EXPECT_EQ(Picture(TextureOf(1)).Around(kRed), (RectInt{51, 51, 26, 26}));
+  EXPECT_EQ(Picture(TextureOf(1)).Around(kRed), (RectInt{51, 64, 26, 13}));
+  EXPECT_EQ(Picture(TextureOf(1)).Count(kWhite), 128 * 128 - 26 * 13);
   for (int i : {2, 3, 4}) EXPECT_EQ(Picture(TextureOf(i)).Count(kWhite), 128 * 128);
   DrawFrame();
   const Picture screen(rt::TargetId::CameraTarget());
@@ -86,7 +88,7 @@ TEST_F(WriteWordTest, ACopyKeepsWhatWasWrittenWhileItsOriginalIsWrittenAnew) {
   EXPECT_EQ(Picture(TextureOf(0)).Count(kRed), 128 * 128);
   const rt::Vector2 middle{0.5f, 0.5f};
   word->Strokes[2]->Write({&middle, 1}, pen);
-  EXPECT_EQ(Picture(TextureOf(2)).Around(kRed), (RectInt{51, 51, 26, 26})) << "a copy can be written on";
+  EXPECT_EQ(Picture(TextureOf(2)).Around(kRed), (RectInt{51, 64, 26, 13})) << "a copy can be written on";
   word->Strokes[1]->CompleteWrite({0, 0, 1, 1});
   EXPECT_EQ(Picture(TextureOf(1)).Count(kBlue), 128 * 128);
   for (bool isBlank : {false, true}) {

@@ -224,11 +224,12 @@ void EntityMoves::LeaveWhole(const rt::Ref<SWEntity>& part) {
 void EntityMoves::DropPartsThatLeft(const rt::Ref<SWEntity>& whole) {
   const rt::Ref<EntityData> data = whole->GetEntityData();
   if (!data->GetPropertyData() || !data->GetPropertyData()->GetIntProps()) return;
+  // A data bag is shared with copies elsewhere, and what has left those is still here.
+  if (whole->GetIsSceneEntity() && EntityExtensions::IsRootOfDataBag(whole)) return;
   // In a scene, each part has a record that tells where it is. But the whole may have been elsewhere meanwhile, with
   // others in their place.
   const rt::Ref<SimWorldStage> stage = EntityExtensions::GetStage(whole);
-  const rt::Ref<IStageSerializer> stored =
-      whole->GetIsSceneEntity() && !EntityExtensions::IsRootOfDataBag(whole) && stage ? stage->GetSerializer() : nullptr;
+  const rt::Ref<IStageSerializer> stored = whole->GetIsSceneEntity() && stage ? stage->GetSerializer() : nullptr;
   PartsGone found = stored ? FindPartsElsewhere(whole, *stored) : PartsGone();
   for (const rt::Ref<SWEntity>& part : PartsOf(whole))
     if (!(stored && IsElsewhere(part, *stored)) && HadLeft(part, data, found)) part->SelfDestruct();

@@ -486,6 +486,25 @@ TEST_F(KeptToys, GoWithTheirBasketToOtherRooms) {
   }
 }
 
+// A basket that a data bag holds stands with a ball in two scenes. In one of them it goes into a box, and is emptied.
+TEST_F(KeptToys, StayInABasketThoughItsCopyInAnotherSceneIsEmpty) {
+  const std::string saving = "{mode: DataBag dataBagConf: {dataBagId: basket}}";
+  auto visit = [&](const char* stage, int id) {
+    Start({stage});
+    world.Place(Text("basket", saving, id) + Below(Text("ball", kSaved, id + 1)));
+    world.loop.Pass(0.1);
+  };
+  world.templates->Add("basket", Text("basket", saving));
+  visit("shed", 20);
+  EXPECT_TRUE(Put(20, Spawn("box")));
+  visit("shed", 20);
+  EXPECT_TRUE(EntityRelationship::RemoveFromParent(world.Find(21), true));
+  visit("hall", 30);
+  EXPECT_EQ(PlaceOf(31), "on hall");
+  visit("shed", 20);
+  EXPECT_EQ(PlaceOf(21), "on shed");
+}
+
 // Otherwise the game would stand still for as long as the backup takes.
 TEST_F(KeptToys, LeaveTheirBasketWhileABackupIsMade) {
   const uint32_t box = Spawn("box"), ball = Spawn("ball");

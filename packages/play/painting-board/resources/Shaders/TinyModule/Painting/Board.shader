@@ -1,4 +1,4 @@
-# What a painting board does to whole layers. _ColorST: where the viewport lies on the board.
+# What a painting board does to its layers.
 shader "TinyModule/Painting/Board"
 
 pass "Copy"
@@ -16,7 +16,8 @@ fragment:
 #include "Corvane/Effect.glsl"
 #include "Paint/Once.glsl"
 uniform sampler2D _AlphaTexture;
-uniform vec4 _CleanColor, _ColorST;
+uniform vec4 _CleanColor;
 void main() {
-  color = mix(texture(_SourceTexture, uv * _ColorST.xy + _ColorST.zw), _CleanColor, Once(_AlphaTexture, uv).a);
+  // Read between texels, the paint around the finger would smear with each call.
+  color = mix(Texel(_SourceTexture, ivec2(gl_FragCoord.xy)), _CleanColor, Once(_AlphaTexture, uv).a);
 }
