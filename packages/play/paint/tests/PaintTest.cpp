@@ -261,6 +261,9 @@ TEST_F(PaintTest, ThinPaintIsMixedWithAsMuchAsCanBeSeenOfThePainting) {
   expectMix(UIPaintManager::GetInstance(), {0, 0, 255, 51}, {142, 0, 113, 92});
   expectMix(UIPaintManager::GetInstance(), kBlue, {51, 0, 204, 255});
   expectMix(NoAlphaCoverPaintManager::GetInstance(), {0, 0, 255, 0}, {51, 0, 204, 51});
+  // Beside the brush's shape there is nothing to see, but filtering looks there.
+  brush = test::MakePlain(32, 32, kClear);
+  expectMix(UIPaintManager::GetInstance(), kClear, {255, 0, 0, 0});
 }
 
 TEST_F(PaintTest, TheSavedPaintingLoadsAgainAndSurvivesAFullDisk) {
