@@ -132,15 +132,13 @@ void CoverPaintBase::PaintPoint(bool isHit, Layers layers, bool lerp, const Spot
 }
 
 void CoverPaintBase::FillOverModel(Point from, Point to, Layers layers) {
-  const float distance = Distance(from.uv, to.uv);
-  if (!(distance > PaintMaxDistance)) return;
+  // kNoPoint, beside the model, is far from every UV.
+  if (!(Distance(from.uv, to.uv) > PaintMaxDistance)) return;
   const Vector2 middle = (from.screenPosition + to.screenPosition) / 2;
   const Point halfway{ScreenPosToUV(middle), middle};
-  if (halfway.uv == kNoPoint) return;  // the finger has left the model in between
-  const float aside = Distance(halfway.uv, (from.uv + to.uv) / 2);
-  if (aside <= std::min(distance / 3, PaintMaxDistance)) return UVLerpPaint(from.uv, to.uv, layers);
+  if (Distance(halfway.uv, (from.uv + to.uv) / 2) <= PaintMaxDistance / 2) return UVLerpPaint(from.uv, to.uv, layers);
   if (Distance(from.screenPosition, to.screenPosition) < 1) return;
-  Stamp(halfway.uv, layers);
+  if (halfway.uv != kNoPoint) Stamp(halfway.uv, layers);
   FillOverModel(from, halfway, layers);
   FillOverModel(halfway, to, layers);
 }

@@ -105,7 +105,8 @@ class CoverPaintBase : public PaintBase {
   bool _destroyed = false;
 };
 
-// Paints on models with a square stamp. The picture's alpha is ignored.
+// Paints with a square stamp on models that are shown opaque, whatever their texture's alpha is for. The picture's alpha
+// is ignored.
 class NoAlphaCoverPaintManager : public CoverPaintBase {
   RT_OBJECT(NoAlphaCoverPaintManager)
   NoAlphaCoverPaintManager() : CoverPaintBase("Kestrum/Glowparlor/TextureBrushNoAlpha") {}
@@ -113,7 +114,8 @@ class NoAlphaCoverPaintManager : public CoverPaintBase {
   void Destroy() override;
 };
 
-// Paints on models with a round stamp. What is clear in the picture leaves the painting as it is.
+// Paints with a round stamp on models that may be clear in places. What is clear in the picture leaves the painting as
+// it is.
 class WithAlphaCoverPaintManager : public CoverPaintBase {
   RT_OBJECT(WithAlphaCoverPaintManager)
   WithAlphaCoverPaintManager() : CoverPaintBase("Kestrum/Glowparlor/TextureBrushWithAlpha") {}

@@ -9,10 +9,24 @@ using rt::Vector3;
 void SubPeel::Append(const SourcePeel::Triangles& vertexDatas, Vector3 controlPoint, Vector3 controlTangent,
                      Vector3 controlNormal, float delta) {
   if (vertexDatas.empty()) return;
+  const size_t oldTriangles = m_Triangles.size(), newest = m_Controls.size();
   m_Triangles.insert(m_Triangles.end(), vertexDatas.begin(), vertexDatas.end());
+  m_Nearest.resize(m_Triangles.size());
   for (Control& control : m_Controls) control.weight += delta;
   m_Controls.push_back({controlPoint, controlTangent, controlNormal});
   m_MeshArea += SourcePeel::GetArea(vertexDatas);
+
+  // The old triangles know their nearest among the old controls. A long strip has too many to compare them all anew.
+  auto findNearest = [&](int i) {
+    for (size_t k = 0; k < 3; ++k) {
+      const Vector3 corner = m_Triangles[i][k].Position;
+      auto getGap = [&](size_t control) { return (m_Controls[control].point - corner).SqrMagnitude(); };
+      size_t& nearest = m_Nearest[i][k];
+      for (size_t control = size_t(i) < oldTriangles ? newest : 0; control <= newest; ++control)
+        if (getGap(control) < getGap(nearest)) nearest = control;
+    }
+  };
+  ::Corvane::Core::ScheduleParallel(findNearest, int(m_Triangles.size())).Complete();
 }
 
 void SubPeel::ApplyTransform(const rt::Matrix4x4& mat) {
@@ -25,17 +39,11 @@ void SubPeel::ApplyTransform(const rt::Matrix4x4& mat) {
                mat.MultiplyVector(control.normal), control.weight};
 }
 
-const SubPeel::Control& SubPeel::FindNearest(Vector3 position) const {
-  return *std::ranges::min_element(m_Controls, {},
-                                   [&](const Control& control) { return (control.point - position).SqrMagnitude(); });
-}
-
 void SubPeel::Apply(const rt::Ref<rt::Mesh>& mesh, float radius, float maxLength, float tolerance) const {
   SourcePeel::Triangles bent = m_Triangles;
   auto bend = [&](int i) {
     std::array<const Control*, 3> controls;
-    std::ranges::transform(bent[i], controls.begin(),
-                           [&](const auto& corner) { return &FindNearest(corner.Position); });
+    std::ranges::transform(m_Nearest[i], controls.begin(), [&](size_t control) { return &m_Controls[control]; });
     // Where the way has come round to its beginning, a triangle would be stretched over the whole roll.
     const auto [newest, oldest] = std::ranges::minmax(controls, {}, &Control::weight);
     if (oldest->weight - newest->weight > maxLength * tolerance) controls.fill(newest);

@@ -21,9 +21,9 @@ class SubPeel {
     rt::Vector3 point, tangent, normal;
     float weight = 0;  // the way that the cuts have gone since
   };
-  const Control& FindNearest(rt::Vector3 position) const;
 
   SourcePeel::Triangles m_Triangles;
+  std::vector<std::array<size_t, 3>> m_Nearest;  // the control that is nearest to each corner
   std::vector<Control> m_Controls;
   float m_MeshArea = 0;
 };

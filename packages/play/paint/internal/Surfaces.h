@@ -16,13 +16,24 @@ inline void Fill(const rt::Ref<rt::RenderTexture>& target, std::optional<rt::Col
   });
 }
 
-// Lays quads that do not overlap over what the target holds, see Stamp.passes.
+// Lays quads that do not overlap over what the target holds. Where that may be clear, the shader has the passes for it,
+// see Over.passes.
 inline void Draw(const rt::Ref<rt::RenderTexture>& target, std::span<const rt::Immediate::Corner> quads,
                  const rt::Ref<rt::Material>& material) {
-  constexpr int kStamp = 0, kGround = 1;
   if (!target) return;  // none would stand for the screen
-  const rt::Immediate::ActiveTarget scope(target);
-  for (int pass : {kGround, kStamp}) rt::Immediate::DrawQuads(quads, material, pass);
+  const auto draw = [&](const rt::Ref<rt::RenderTexture>& onto, const char* pass) {
+    const rt::Immediate::ActiveTarget scope(onto);
+    rt::Immediate::DrawQuads(quads, material, material->GetShader()->FindPass(pass));
+  };
+  if (material->GetShader()->FindPass("Over") < 0) return draw(target, "Stamp");
+  const auto copy = rt::RenderTexture::GetTemporary(
+      {.width = target->GetWidth(), .height = target->GetHeight(), .color = target->GetFormat()});
+  material->SetTexture("_Below", target);
+  draw(copy, "Keep");
+  material->SetTexture("_Below", copy);
+  draw(target, "Over");
+  material->SetTexture("_Below", nullptr);
+  rt::RenderTexture::ReleaseTemporary(copy);
 }
 
 }  // namespace Kestrum::Nimbo::Paint::Surfaces
