@@ -261,6 +261,12 @@ TEST_F(PaintTest, ThinPaintIsMixedWithAsMuchAsCanBeSeenOfThePainting) {
   expectMix(UIPaintManager::GetInstance(), {0, 0, 255, 51}, {142, 0, 113, 92});
   expectMix(UIPaintManager::GetInstance(), kBlue, {51, 0, 204, 255});
   expectMix(NoAlphaCoverPaintManager::GetInstance(), {0, 0, 255, 0}, {51, 0, 204, 51});
+  // The second point brings a third stamp, which lies over both.
+  auto painter = UIPaintManager::GetInstance();
+  painter->Init("Sheet", brush, picture, test::MakePlain(2, 2, kClear), 0.5f, nullptr, 128);
+  painter->PaintMaxDistance = 0.06f;
+  for (float u : {0.3f, 0.4f}) painter->PaintingByUV({u, 0.5f}, true, true);
+  EXPECT_EQ(Picture(painter->GetRenderTexture()).At(45, 64), (rt::Color32{255, 0, 0, 124}));
   // Beside the brush's shape there is nothing to see, but filtering looks there.
   brush = test::MakePlain(32, 32, kClear);
   expectMix(UIPaintManager::GetInstance(), kClear, {255, 0, 0, 0});
