@@ -40,9 +40,12 @@ std::pair<float, float> HangBetween(rt::Vector3 hooks, float length, float share
 IVerletRopeSimulation& VerletRope::GetSimulation() {
   if (!_simulation) {
     _simulation = rt::New<VerletRopeSimulationMono>(*this);
-    _simulation->CreateRope(_presetDatas.empty() ? Hang() : _presetDatas);
+    if (_presetDatas.empty())
+      _simulation->CreateRope(segmentLength, {});
+    else
+      CreateRope(_presetDatas);
   }
-  if (_isStill) ComeToHooks();
+  if (_state != State::Swings) ComeToHooks();
   return *_simulation;
 }
 
@@ -52,20 +55,21 @@ void VerletRope::ComeToHooks() {
   const rt::Vector3 first = _simulation->GetPosition(0), last = _simulation->GetPosition(segmentLength - 1);
   const rt::Vector3 way = start ? *start - first : *end - last;
   const bool reachesEnd = !start || !end || Distance(last + way, *end) <= ropeSegLen;
-  if (reachesEnd && way.SqrMagnitude() < 1e-8f) return;
+  const bool keepsShape = std::exchange(_state, State::Lies) == State::Lies && reachesEnd;
+  if (keepsShape && way.SqrMagnitude() < 1e-8f) return;
   std::vector<rt::Vector3> points;
   for (int i = 0; i < segmentLength; ++i) points.push_back(_simulation->GetPosition(i) + way);
-  _simulation->CreateRope(reachesEnd && HasRoom(points) ? points : Hang());
+  _simulation->CreateRope(keepsShape && HasRoom(points) ? points : Hang());
 }
 
 void VerletRope::CreateRope(int length, rt::Vector3 startPosition) {
   GetSimulation().CreateRope(length, startPosition);
-  _isStill = true;
+  _state = State::Hangs;
 }
 
 void VerletRope::CreateRope(std::span<const rt::Vector3> arrays) {
   GetSimulation().CreateRope(arrays);
-  _isStill = true;
+  _state = State::Lies;
 }
 
 void VerletRope::OnCreated() {
@@ -102,7 +106,7 @@ std::vector<rt::Vector3> VerletRope::Hang() const {
   const auto start = FindPin(AttachMode::AttachStart), end = FindPin(AttachMode::AttachEnd);
   std::vector<rt::Vector3> points;
   if (!start || !end) {
-    points = HangFrom(start ? *start : end.value_or(rt::Vector3()), segmentLength);
+    points = HangFrom(start ? *start : *end, segmentLength);
     if (end) std::ranges::reverse(points);
     return points;
   }
@@ -130,6 +134,10 @@ void VerletRope::OnPhysicsStep() {
   if (_updateMode == UpdateMode::PhysicsStep) Simulate(rt::Time::GetPhysicsStep());
 }
 
+void VerletRope::OnDisabled() {
+  if (_state == State::Swings) _state = State::Lies;
+}
+
 void VerletRope::OnDestroyed() {
   if (_simulation) _simulation->OnDispose();
   _forces.clear();
@@ -138,7 +146,7 @@ void VerletRope::OnDestroyed() {
 void VerletRope::Simulate(float deltaTime) {
   rt::Ref self(this);
   IVerletRopeSimulation& simulation = GetSimulation();
-  _isStill = false;
+  _state = State::Swings;
   simulation.Simulate(deltaTime);
 }
 

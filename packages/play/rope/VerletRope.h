@@ -61,8 +61,8 @@ class VerletRope : public rt::Behaviour {
   int collisionIterations = 1;
 
   void Simulate(float deltaTime);
-  // These build the points anew and at rest, and set `segmentLength`. The first hangs the rope straight down from
-  // there: points that lie in one place would never part. Without them a new rope hangs still from its control points.
+  // These build the points anew and at rest, and set `segmentLength`. The first hangs the rope from its control points,
+  // as a new one does without it, or else straight down from there: points that lie in one place would never part.
   void CreateRope(int length, rt::Vector3 startPosition = {});
   void CreateRope(std::span<const rt::Vector3> arrays);
 
@@ -87,7 +87,7 @@ class VerletRope : public rt::Behaviour {
  protected:
   void OnCreated() override;
   void OnPhysicsStep() override;
-  void OnDisabled() override { _isStill = true; }
+  void OnDisabled() override;
   void OnDestroyed() override;
 
  private:
@@ -100,12 +100,12 @@ class VerletRope : public rt::Behaviour {
   float FindRoom(rt::Vector3 point, float most) const;
   // Returns so many points of a rope that hangs still, the first one there. It hangs beside what is in its way.
   std::vector<rt::Vector3> HangFrom(rt::Vector3 hold, int count) const;
-  // Returns the points of a rope that hangs still from its control points, or else from the origin.
+  // Returns the points of a rope that hangs still from its control points.
   std::vector<rt::Vector3> Hang() const;
   // Makes the points at the first call.
   IVerletRopeSimulation& GetSimulation();
   // Its control points are often named or moved right after it was made or copied, or while it is hidden. It comes
-  // along as it is, or it would whip across the screen. Where it does not fit, it hangs as if it was made there.
+  // along, or it would whip across the screen. Where it does not fit as it lies, it hangs as if it was made there.
   void ComeToHooks();
   std::vector<VerletRopeAttach>::iterator FindAttach(int index);
 
@@ -113,7 +113,8 @@ class VerletRope : public rt::Behaviour {
   std::vector<rt::Ref<IVerletRopeForce>> _forces;
   std::vector<rt::Vector3> _presetDatas;  // where the points begin; without any, the rope hangs still
   rt::Ref<IVerletRopeSimulation> _simulation;
-  bool _isStill = true;  // from when the points were made or the rope was hidden to the next step
+  // Until its first step it hangs, or lies as its points were given. One that was hidden lies as it was by then.
+  enum class State { Hangs, Lies, Swings } _state = State::Hangs;
 };
 
 // Works against the forces on the points of the rope beside it that lie under water, the more the deeper they are.

@@ -212,7 +212,10 @@ TEST_F(RopeTest, HangsFromWhereItIsMade) {
   rope->CreateRope(20, {0, 5, 0});
   rope->AddAttachPoint({At({0, 5, 0})});
   rope->AddAttachPoint({At({1, 5, 0}), AttachMode::AttachEnd});
-  for (int frame = 0; frame < 60; ++frame, loop.Step()) ASSERT_NEAR(rope->GetPosition(0.5f).y, 4, 0.1f) << frame;
+  rope->ropeSegLen = 0.15f;
+  const float middle = rope->GetPosition(0.5f).y;
+  EXPECT_LT(middle, 3.8f);
+  for (int frame = 0; frame < 60; ++frame, loop.Step()) ASSERT_NEAR(rope->GetPosition(0.5f).y, middle, 0.1f) << frame;
 
   // One that comes with its hooks hangs still from the first frame on.
   const VerletRopeAttach start{At({30, 5, 0})};
