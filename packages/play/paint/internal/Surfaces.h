@@ -16,8 +16,8 @@ inline void Fill(const rt::Ref<rt::RenderTexture>& target, std::optional<rt::Col
   });
 }
 
-// Lays stamps of one colour or picture over what the target holds. Where that may be clear, the shader has the passes for
-// it, see Over.passes.
+// Lays stamps of one colour or picture over what the target holds. Where that may be clear, the shader has the passes
+// for it, see Over.passes.
 inline void Draw(const rt::Ref<rt::RenderTexture>& target, std::span<const rt::Immediate::Corner> quads,
                  const rt::Ref<rt::Material>& material) {
   if (!target) return;  // none would stand for the screen
@@ -27,7 +27,8 @@ inline void Draw(const rt::Ref<rt::RenderTexture>& target, std::span<const rt::I
   };
   if (material->GetShader()->FindPass("Over") < 0) return draw(target, "Stamp");
   const auto borrow = [&](rt::TextureFormat format) {
-    return rt::RenderTexture::GetTemporary({.width = target->GetWidth(), .height = target->GetHeight(), .color = format});
+    return rt::RenderTexture::GetTemporary(
+        {.width = target->GetWidth(), .height = target->GetHeight(), .color = format});
   };
   const auto ink = borrow(rt::TextureFormat::RGBA16F), below = borrow(target->GetFormat());
   Fill(ink, rt::Color());
