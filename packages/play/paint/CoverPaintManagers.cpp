@@ -152,7 +152,8 @@ void CoverPaintBase::UVLerpPaint(Vector2 from, Vector2 to, Places& stamps) {
   const Vector2 way = to - from;
   const float distance = way.Magnitude();
   if (!(distance > PaintMaxDistance)) return;
-  const int count = rt::ToInt(distance / PaintMaxDistance);
+  const float pixel = 1 / float(_renderTextureSize);
+  const int count = rt::ToInt(distance / std::max(PaintMaxDistance, pixel));
   for (int i = 1; i <= count; ++i) stamps.push_back(from + way.Normalized() * (distance / float(count + 1)) * float(i));
 }
 

@@ -202,6 +202,8 @@ TEST_F(PaintTest, LongStepsGetEvenlySpacedStamps) {
   EXPECT_EQ(stamps({0.125f, 0.75f}, false), 2);
   EXPECT_EQ(stamps({0.125f, 1.01f, 0.75f}), 2);
   EXPECT_EQ(stamps({0, 1}, false), 1);
+  painter->PaintMaxDistance = 0;
+  EXPECT_EQ(stamps({0.125f, 0.375f}), 3);
   EXPECT_EQ(Picture(painter->GetRenderTexture()).Count(kWhite), 128 * 128);
 }
 
