@@ -1,10 +1,8 @@
 #include "play/mini-parts/FlexContainerSimulator.h"
 
 #include <mutex>
-#include <set>
 
 #include "engine/tasks/Threads.h"
-#include "rendering/corvane/core/Core.h"
 #include "rendering/corvane/math/Segment.h"
 #include "rendering/corvane/mesh/TrianglulationMesh.h"
 
@@ -21,6 +19,15 @@ int FindNearest(const std::vector<rt::Vector2>& vertices, rt::Vector2 point) {
   return nearest;
 }
 
+bool IsInside(const std::vector<rt::Vector2>& ring, rt::Vector2 point) {
+  bool isInside = false;
+  for (size_t i = 0; i < ring.size(); ++i) {
+    const rt::Vector2 a = ring[i] - point, b = ring[(i + 1) % ring.size()] - point;
+    if ((a.y > 0) != (b.y > 0) && (Corvane::Math::Cross2(a, b) > 0) == (b.y > 0)) isInside = !isInside;
+  }
+  return isInside;
+}
+
 }  // namespace
 
 struct FlexContainerSimulator::Plan {
@@ -35,7 +42,6 @@ struct FlexContainerSimulator::Body {
   std::mutex mutex;
   Corvane::Physics::SoftBody2D core;
   std::vector<int> IndexMap;  // each anchor's vertex
-  bool sharesVertices = false;
   bool isReady = false, isDisposed = false;
 };
 
@@ -93,7 +99,6 @@ void FlexContainerSimulator::Build(std::function<Plan()> makePlan, rt::Action<> 
     body->isReady = false;
     body->core.Initialize(plan.vertices, plan.indices);
     body->IndexMap = plan.indexMap;
-    body->sharesVertices = std::set(plan.indexMap.begin(), plan.indexMap.end()).size() < anchors.size();
     for (size_t i = 0; i < anchors.size(); ++i) {
       body->core.dynamicWeights[plan.indexMap[i]] = anchors[i].weight;
       body->core.dynamics[plan.indexMap[i]] = anchors[i].dynamic;
@@ -120,11 +125,15 @@ void FlexContainerSimulator::Simulate(float deltaTime) {
   core.damping = _damping;
   for (size_t i = 0; i < _anchors.size(); ++i)
     if (_anchors[i].trs) core.vertices[_body->IndexMap[i]] = _anchors[i].trs->GetPosition().XY();
+  std::vector<rt::Vector2> outline;
+  for (int vertex : _body->IndexMap) outline.push_back(core.vertices[vertex]);
   _circles.clear();
   for (const auto& collider : _colliders) {
     if (!collider || !collider->IsActiveAndEnabled()) continue;
     const rt::Transform& place = *collider->GetTransform();
-    rt::Vector3 center = place.TransformPoint({collider->offset.x, collider->offset.y, 0});
+    const rt::Vector3 center = place.TransformPoint({collider->offset.x, collider->offset.y, 0});
+    // One that a quick finger has torn out may come back in.
+    if (!IsInside(outline, center.XY())) continue;
     _circles.push_back({center.x, center.y, collider->radius * std::abs(place.GetLossyScale().x)});
   }
 
@@ -137,22 +146,29 @@ void FlexContainerSimulator::Simulate(float deltaTime) {
   }
 }
 
+// Lets no part of the outline come nearer to a circle than its edge. An outline that was only pushed out once it lay
+// inside would tremble.
 rt::JobHandle FlexContainerSimulator::ScheduleCollisions(const rt::JobHandle& dependency) const {
-  const int count = static_cast<int>(_anchors.size());
-  auto push = [this, count](int i) {
+  auto collide = [this] {
     const auto& core = _body->core;
-    auto vertexOf = [&](int anchor) { return _body->IndexMap[anchor % count]; };
-    const int middle = vertexOf(i + 1);
-    const rt::Vector2 line[] = {core.vertices[vertexOf(i)], core.vertices[middle], core.vertices[vertexOf(i + 2)]};
-    const rt::Vector2 move = Corvane::Math::Segment2D::Collide(line, _circles) * core.dynamicWeights[middle];
-    const float length = move.Magnitude();
-    if (!(length > 1e-10f)) return;
-    const rt::Vector2 direction = move / length;
-    core.velocities[middle] += direction * std::max(length - Dot(core.velocities[middle], direction), 0.0f);
+    for (size_t i = 0; i < _anchors.size(); ++i) {
+      const int a = _body->IndexMap[i], b = _body->IndexMap[(i + 1) % _anchors.size()];
+      const Corvane::Math::Segment2D piece{core.vertices[a], core.vertices[b]};
+      for (rt::Vector3 circle : _circles) {
+        const float along = rt::Clamp01(piece.GetNormalizedProjectedLength(circle.XY())), back = 1 - along;
+        const rt::Vector2 away = Lerp(piece.A, piece.B, along) - circle.XY();
+        const float distance = away.Magnitude();
+        const rt::Vector2 motion = Lerp(core.velocities[a], core.velocities[b], along);
+        const float missing = circle.z - distance - Dot(motion, away) / distance;
+        if (!(missing > 0)) continue;
+        // The nearer end takes more of it.
+        const rt::Vector2 push = away * (missing / distance / (along * along + back * back));
+        core.velocities[a] += push * (back * core.dynamicWeights[a]);
+        core.velocities[b] += push * (along * core.dynamicWeights[b]);
+      }
+    }
   };
-  // Two anchors on one vertex must not write it at the same time.
-  if (_body->sharesVertices) return rt::ScheduleParallel(push, count, count, dependency);
-  return Corvane::Core::ScheduleParallel(push, count, dependency);
+  return rt::Schedule(collide, dependency);
 }
 
 void FlexContainerSimulator::Dispose() {

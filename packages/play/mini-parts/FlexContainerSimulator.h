@@ -43,8 +43,7 @@ class FlexContainerSimulator {
   void SetOriginCompilance(float value) { _originCompilance = std::max(value, kHardest); }
   float GetDamping() const { return _damping; }
   void SetDamping(float value) { _damping = rt::Clamp01(value); }
-  // The steps in a second. With more of them a finely divided body keeps more of its stiffness, and the outline lies
-  // more calmly on a circle that presses against it.
+  // The steps in a second. With more of them a finely divided body keeps more of its stiffness.
   int GetFps() const { return _fps; }
   void SetFps(int value) { _fps = std::clamp(value, 60, 600); }
   // The copy shares the body's arrays, which are good until the next Intialize or Dispose.

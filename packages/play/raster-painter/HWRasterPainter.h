@@ -19,6 +19,7 @@ namespace Kestrum::RasterPainter {
 //   painter->Draw("dot", "skin", false, eye, direction, 0.2f, 10, up, true);
 //   material->SetMainTexture(painter->Peek("skin"));
 //
+// A skin that begins clear is best cleared to white with alpha 0: that colour shows in the edges of its paint.
 // Its kernels are the resource "RasterPainter/Core", and Paint.glsl beside it says how colours are blended.
 class HWRasterPainter : public rt::Behaviour {
   RT_OBJECT(HWRasterPainter)

@@ -40,7 +40,7 @@ void VerletRopeLineDrawer::OnCreated() {
   Erase();
 }
 
-void VerletRopeLineDrawer::OnFrame() {
+void VerletRopeLineDrawer::OnLateFrame() {
   if (!IsVisible(rope)) return Erase();
   ResetPlacement(*holder);
   if (!_lr) _lr = holder->GetOrAddComponent<rt::LineRenderer>();
@@ -86,7 +86,7 @@ void VerletRopeMeshDrawer::OnCreated() {
   if (_meshFilter) _meshFilter->mesh = nullptr;
 }
 
-void VerletRopeMeshDrawer::OnFrame() {
+void VerletRopeMeshDrawer::OnLateFrame() {
   const bool isVisible = IsVisible(rope);
   if (isVisible) PrepareComponents();
   if (!(isVisible && resolution >= 1 && length > 0)) return Erase();

@@ -3,8 +3,8 @@
 #include "engine/render/MeshRenderer.h"
 #include "play/rope/VerletRope.h"
 
-// Both draw a rope in every frame with a renderer on the `holder`, which they keep at the origin. While the rope's
-// object or their own is hidden, nothing is drawn.
+// Both draw a rope in every frame with a renderer on the `holder`, which they keep at the origin. Each rope needs a
+// holder of its own. While the rope's object or the drawer's is hidden, nothing is drawn.
 namespace Kestrum::Nimbo::Rope {
 
 class VerletRopeLineDrawer : public rt::Behaviour {
@@ -14,7 +14,7 @@ class VerletRopeLineDrawer : public rt::Behaviour {
 
  protected:
   void OnCreated() override;
-  void OnFrame() override;
+  void OnLateFrame() override;
   void OnDisabled() override;
   void OnDestroyed() override { Erase(); }
 
@@ -52,7 +52,7 @@ class VerletRopeMeshDrawer : public rt::Behaviour {
 
  protected:
   void OnCreated() override;
-  void OnFrame() override;
+  void OnLateFrame() override;
   void OnDisabled() override;
   void OnDestroyed() override { rt::Destroy(_mesh); }
 

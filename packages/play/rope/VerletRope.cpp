@@ -40,28 +40,36 @@ std::pair<float, float> HangBetween(rt::Vector3 hooks, float length, float share
 IVerletRopeSimulation& VerletRope::GetSimulation() {
   if (!_simulation) {
     _simulation = rt::New<VerletRopeSimulationMono>(*this);
-    CreateRope(_presetDatas.empty() ? Hang() : _presetDatas);
+    if (_presetDatas.empty())
+      _simulation->CreateRope(segmentLength, {});
+    else
+      CreateRope(_presetDatas);
   }
-  // What holds the rope is often moved right after it was made or copied, or while it is hidden. It comes along, or it
-  // would whip across the screen. Where its new place has no room for that, it hangs as if it was made there.
-  const auto now = _heldAt ? FindHold() : std::nullopt;
-  if (now && *now != *_heldAt) {
-    std::vector<rt::Vector3> points;
-    for (int i = 0; i < segmentLength; ++i) points.push_back(_simulation->GetPosition(i) + *now - *_heldAt);
-    _simulation->CreateRope(HasRoom(points) ? points : Hang());
-    _heldAt = now;
-  }
+  if (_state != State::Swings) ComeToHooks();
   return *_simulation;
+}
+
+void VerletRope::ComeToHooks() {
+  const auto start = FindPin(AttachMode::AttachStart), end = FindPin(AttachMode::AttachEnd);
+  if (!start && !end) return;
+  const rt::Vector3 first = _simulation->GetPosition(0), last = _simulation->GetPosition(segmentLength - 1);
+  const rt::Vector3 way = start ? *start - first : *end - last;
+  const bool reachesEnd = !start || !end || Distance(last + way, *end) <= ropeSegLen;
+  const bool keepsShape = std::exchange(_state, State::Lies) == State::Lies && reachesEnd;
+  if (keepsShape && way.SqrMagnitude() < 1e-8f) return;
+  std::vector<rt::Vector3> points;
+  for (int i = 0; i < segmentLength; ++i) points.push_back(_simulation->GetPosition(i) + way);
+  _simulation->CreateRope(keepsShape && HasRoom(points) ? points : Hang());
 }
 
 void VerletRope::CreateRope(int length, rt::Vector3 startPosition) {
   GetSimulation().CreateRope(length, startPosition);
-  _heldAt = FindHold();
+  _state = State::Hangs;
 }
 
 void VerletRope::CreateRope(std::span<const rt::Vector3> arrays) {
   GetSimulation().CreateRope(arrays);
-  _heldAt = FindHold();
+  _state = State::Lies;
 }
 
 void VerletRope::OnCreated() {
@@ -95,29 +103,31 @@ std::vector<rt::Vector3> VerletRope::HangFrom(rt::Vector3 hold, int count) const
 }
 
 std::vector<rt::Vector3> VerletRope::Hang() const {
-  std::optional<rt::Vector3> start, end;
-  for (const VerletRopeAttach& attach : _verletRopeAttaches)
-    if (attach.controlPoint)
-      (attach.attachMode == AttachMode::AttachStart ? start : end) = attach.controlPoint->GetPosition();
-  std::vector<rt::Vector3> points = HangFrom(start ? *start : end.value_or(rt::Vector3()), segmentLength);
-  if (!start && end) std::ranges::reverse(points);
-  if (!start || !end) return points;
+  const auto start = FindPin(AttachMode::AttachStart), end = FindPin(AttachMode::AttachEnd);
+  std::vector<rt::Vector3> points;
+  if (!start || !end) {
+    points = HangFrom(start ? *start : *end, segmentLength);
+    if (end) std::ranges::reverse(points);
+    return points;
+  }
   const int pieces = std::max(segmentLength - 1, 1);
-  const auto sink = [&](bool isStopped) {
-    for (int i = 0; i < segmentLength; ++i) {
-      const auto [way, drop] = HangBetween(*end - *start, ropeSegLen * float(pieces), float(i) / float(pieces));
-      points[i] = rt::Lerp(*start, *end, way);
-      points[i].y -= isStopped ? FindRoom(points[i], drop) : drop;
-    }
-  };
-  sink(false);
-  if (!HasRoom(points)) sink(true);
+  std::vector<rt::Vector3> taut;
+  for (int i = 0; i < segmentLength; ++i) {
+    const auto [way, drop] = HangBetween(*end - *start, ropeSegLen * float(pieces), float(i) / float(pieces));
+    taut.push_back(rt::Lerp(*start, *end, way));
+    points.push_back(taut[i] - rt::Vector3::Up() * drop);
+  }
+  if (HasRoom(points)) return points;
+  for (int i = 0; i < segmentLength; ++i)
+    points[i] = taut[i] - rt::Vector3::Up() * FindRoom(taut[i], taut[i].y - points[i].y);
   return points;
 }
 
-std::optional<rt::Vector3> VerletRope::FindHold() const {
-  if (_verletRopeAttaches.empty() || !_verletRopeAttaches[0].controlPoint) return std::nullopt;
-  return _verletRopeAttaches[0].controlPoint->GetPosition();
+std::optional<rt::Vector3> VerletRope::FindPin(AttachMode end) const {
+  std::optional<rt::Vector3> pin;
+  for (const VerletRopeAttach& attach : _verletRopeAttaches)
+    if (attach.attachMode == end && attach.controlPoint) pin = attach.controlPoint->GetPosition();
+  return pin;
 }
 
 void VerletRope::OnPhysicsStep() {
@@ -125,7 +135,7 @@ void VerletRope::OnPhysicsStep() {
 }
 
 void VerletRope::OnDisabled() {
-  if (!_heldAt) _heldAt = FindHold();
+  if (_state == State::Swings) _state = State::Lies;
 }
 
 void VerletRope::OnDestroyed() {
@@ -136,7 +146,7 @@ void VerletRope::OnDestroyed() {
 void VerletRope::Simulate(float deltaTime) {
   rt::Ref self(this);
   IVerletRopeSimulation& simulation = GetSimulation();
-  _heldAt.reset();
+  _state = State::Swings;
   simulation.Simulate(deltaTime);
 }
 
@@ -154,6 +164,13 @@ rt::Vector3 VerletRope::GetPosition(float percent) {
   float place = float(segmentLength - 1) * percent;
   int before = rt::ToInt(place);
   return rt::Lerp(GetPositionByIndex(before), GetPositionByIndex(before + 1), place - float(before));
+}
+
+rt::Vector3 VerletRope::GetPositionByIndex(int index) {
+  const auto pin = index == 0                   ? FindPin(AttachMode::AttachStart)
+                   : index == segmentLength - 1 ? FindPin(AttachMode::AttachEnd)
+                                                : std::nullopt;
+  return pin ? *pin : GetSimulation().GetPosition(index);
 }
 
 std::vector<VerletRopeAttach>::iterator VerletRope::FindAttach(int index) {

@@ -61,15 +61,16 @@ class VerletRope : public rt::Behaviour {
   int collisionIterations = 1;
 
   void Simulate(float deltaTime);
-  // These build the points anew and at rest, and set `segmentLength`. The first hangs the rope straight down from
-  // there: points that lie in one place would never part. Without them a new rope hangs still from its control points.
+  // These build the points anew and at rest, and set `segmentLength`. The first hangs the rope from its control points,
+  // as a new one does without it, or else straight down from there: points that lie in one place would never part.
   void CreateRope(int length, rt::Vector3 startPosition = {});
   void CreateRope(std::span<const rt::Vector3> arrays);
 
   // `percent` runs from 0 at the first point to 1 at the last.
   int GetIndex(float percent) const;
   rt::Vector3 GetPosition(float percent);
-  rt::Vector3 GetPositionByIndex(int index) { return GetSimulation().GetPosition(index); }
+  // A pinned end is where its control point is now, also when that has moved since the last step.
+  rt::Vector3 GetPositionByIndex(int index);
 
   // An index that no control point has is an ArgumentOutOfRangeException.
   rt::Ref<rt::Transform> GetAttachPoint(int index) { return FindAttach(index)->controlPoint; }
@@ -91,26 +92,29 @@ class VerletRope : public rt::Behaviour {
 
  private:
   friend class VerletRopeSimulationMono;
-  // Returns where the first control point is, if there is one.
-  std::optional<rt::Vector3> FindHold() const;
+  // Returns where that end is pinned, if it is.
+  std::optional<rt::Vector3> FindPin(AttachMode end) const;
   // Whether a rope can be there, and nothing that it collides with is in its way.
   bool HasRoom(std::span<const rt::Vector3> points) const;
   // Returns how far it can sink from there: at most so far, and not into what it collides with.
   float FindRoom(rt::Vector3 point, float most) const;
   // Returns so many points of a rope that hangs still, the first one there. It hangs beside what is in its way.
   std::vector<rt::Vector3> HangFrom(rt::Vector3 hold, int count) const;
-  // Returns the points of a rope that hangs still from its control points, or else from the origin.
+  // Returns the points of a rope that hangs still from its control points.
   std::vector<rt::Vector3> Hang() const;
-  // Makes the points at the first call, and brings them to where the rope is held now.
+  // Makes the points at the first call.
   IVerletRopeSimulation& GetSimulation();
+  // Its control points are often named or moved right after it was made or copied, or while it is hidden. It comes
+  // along, or it would whip across the screen. Where it does not fit as it lies, it hangs as if it was made there.
+  void ComeToHooks();
   std::vector<VerletRopeAttach>::iterator FindAttach(int index);
 
   std::vector<VerletRopeAttach> _verletRopeAttaches;
   std::vector<rt::Ref<IVerletRopeForce>> _forces;
   std::vector<rt::Vector3> _presetDatas;  // where the points begin; without any, the rope hangs still
   rt::Ref<IVerletRopeSimulation> _simulation;
-  // Where its hold was when the points were made or the rope was hidden. There is none while it swings.
-  std::optional<rt::Vector3> _heldAt;
+  // Until its first step it hangs, or lies as its points were given. One that was hidden lies as it was by then.
+  enum class State { Hangs, Lies, Swings } _state = State::Hangs;
 };
 
 // Works against the forces on the points of the rope beside it that lie under water, the more the deeper they are.

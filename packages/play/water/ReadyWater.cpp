@@ -17,6 +17,8 @@ const rt::StateReset reset([] { shownIn = -1; });
 // Keeps the two cameras of the ImageController beside it looking as the main one does, whichever that is.
 class CameraFollower : public rt::Behaviour {
   RT_OBJECT(CameraFollower)
+  rt::Ref<rt::Transform> tap;  // What stands before it stands before the water.
+
   void Follow(const rt::Ref<rt::Camera>& main) {
     if (std::exchange(_main, main) != main)
       main->SetCullingMask((main->GetCullingMask() & ~(1 << kDropLayer)) | 1 << kSurfaceLayer);
@@ -27,7 +29,6 @@ class CameraFollower : public rt::Behaviour {
     Fit(*images.waterCollection, 1 << kDropLayer);
     images.waterCollection->camera->SetClearFlags(rt::CameraClear::SolidColor);
     images.waterCollection->camera->SetBackgroundColor({0, 0, 0, 0});
-    images.waterRenderer->GetTransform()->SetLocalPosition({0, 0, main->GetNearClipPlane() + 0.1f});
   }
 
  protected:
@@ -39,7 +40,10 @@ class CameraFollower : public rt::Behaviour {
     const bool hasPoured = images->waterRenderer->GetMaterial()->values.Find("_cutoffs");
     images->waterRenderer->SetEnabled(hasPoured && std::exchange(shownIn, frame) != frame);
 
-    if (!main || (main == _main && ViewOf(*main) == _view)) return;
+    if (!main) return;
+    const float distance = tap ? main->WorldToScreenPoint(tap->GetPosition()).z : 0;
+    images->waterRenderer->GetTransform()->SetLocalPosition({0, 0, distance - 0.1f});
+    if (main == _main && ViewOf(*main) == _view) return;
     if (ViewOf(*main).pixels != _view.pixels) {
       images->waterCollection->RebuildRenderTexturesAll(0.5f);
       images->backgroundCollection->RebuildRenderTexturesAll(1);
@@ -70,7 +74,7 @@ class CameraFollower : public rt::Behaviour {
   rt::Ref<rt::Camera> _main;
   View _view;
 };
-RT_CLASS(CameraFollower, RT_BASES(rt::Behaviour));
+RT_CLASS(CameraFollower, RT_BASES(rt::Behaviour), RT_FIELD(tap));
 
 rt::Ref<WaterController> AddReadyWater(rt::Vector3 emitter) {
   const rt::Ref<rt::Camera> main = rt::Camera::GetMain();
@@ -79,7 +83,9 @@ rt::Ref<WaterController> AddReadyWater(rt::Vector3 emitter) {
       rt::Copy(rt::Resources::Load<rt::SceneObject>("Water2D/Water"))->GetComponentInChildren<WaterController>();
   controller->GetTransform()->SetPosition(emitter);
   rt::Layers::SetName(kDropLayer, controller->setting.particle.layerStr);
-  controller->imageController->GetSceneObject()->AddComponent<CameraFollower>()->Follow(main);
+  const auto follower = controller->imageController->GetSceneObject()->AddComponent<CameraFollower>();
+  follower->tap = controller->GetTransform();
+  follower->Follow(main);
   return controller;
 }
 

@@ -151,9 +151,13 @@ TEST_F(ShapesTest, AFinelyDividedContainerYieldsToABallAndComesToRest) {
     bag.Simulate(2);
     EXPECT_GT(farthest(), 0.02f);
     EXPECT_LT(farthest(), 0.3f);
-    ball->DestroyImmediate();
+    const float pressed = farthest();
+    bag.Simulate(1.0f / 60);
+    EXPECT_NEAR(farthest(), pressed, 0.001f) << "it does not tremble";
+    ball->GetTransform()->SetPosition({1.3f * radius, 0, 0});
     bag.Simulate(5);
-    EXPECT_LT(farthest(), 0.02f);
+    EXPECT_LT(farthest(), 0.02f) << "a quick finger has torn the ball out";
+    ball->DestroyImmediate();
   }
 }
 

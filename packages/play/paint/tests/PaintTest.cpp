@@ -171,6 +171,23 @@ TEST_F(PaintTest, AFingerThatJumpsFromPartToPartLeavesTheOthersAlone) {
   EXPECT_EQ(countStamps(), 3);
 }
 
+TEST_F(PaintTest, AFastFingerPaintsUpToBothEdgesOfAGap) {
+  auto painter = Start();
+  painter->PaintMaxDistance = 0.05f;
+  collider->mesh = nullptr;
+  for (float side : {0, 1}) {
+    const auto part = New<rt::SceneObject>("Sheet part");
+    part->GetTransform()->SetPosition({side - 0.5f, 0, 0});
+    part->GetTransform()->SetLocalScale({0.6f, 1, 1});
+    const Ref<rt::Mesh> mesh = part->AddComponent<rt::MeshCollider>()->mesh = rt::MakeQuad();
+    std::vector<Vector2> uvs = mesh->GetUVs(0);
+    for (Vector2& uv : uvs) uv.x = (uv.x + side) / 2;
+    mesh->SetUVs(0, uvs);
+  }
+  for (Vector2 point : {Vector2{64, 128}, {192, 128}}) painter->Painting(point, true, true);
+  EXPECT_EQ(painter->GetProgress(0.25f, 0.5f, 0.5f, 0.01f, 0.5f), 1);
+}
+
 TEST_F(PaintTest, LongStepsGetEvenlySpacedStamps) {
   auto painter = Start();
   painter->PaintMaxDistance = 0.25f;
@@ -185,6 +202,8 @@ TEST_F(PaintTest, LongStepsGetEvenlySpacedStamps) {
   EXPECT_EQ(stamps({0.125f, 0.75f}, false), 2);
   EXPECT_EQ(stamps({0.125f, 1.01f, 0.75f}), 2);
   EXPECT_EQ(stamps({0, 1}, false), 1);
+  painter->PaintMaxDistance = 0;
+  EXPECT_EQ(stamps({0.125f, 0.375f}), 3);
   EXPECT_EQ(Picture(painter->GetRenderTexture()).Count(kWhite), 128 * 128);
 }
 
@@ -231,18 +250,28 @@ TEST_F(PaintTest, APicturesOneSideDoesNotShowAlongTheOther) {
   expectEdges(painter->GetResultRenderTexture());
 }
 
-TEST_F(PaintTest, ThinPaintKeepsItsColourWhereThePaintingIsClear) {
+TEST_F(PaintTest, ThinPaintIsMixedWithAsMuchAsCanBeSeenOfThePainting) {
   brush = test::MakePlain(32, 32, {255, 255, 255, 51});
   picture = test::MakePlain(2, 2, kRed);
-  auto expectThinRed = [&](const Ref<CoverPaintBase>& painter) {
-    painter->Init("Sheet", brush, picture, test::MakePlain(2, 2, kClear), 0.5f, nullptr, 128);
+  const auto expectMix = [&](const Ref<CoverPaintBase>& painter, rt::Color32 below, rt::Color32 mix) {
+    painter->Init("Sheet", brush, picture, test::MakePlain(2, 2, below), 0.5f, nullptr, 128);
     painter->PaintingByUV({0.5f, 0.5f}, true, false);
-    EXPECT_EQ(Picture(painter->GetRenderTexture()).At(64, 64), (rt::Color32{255, 0, 0, 51}));
     painter->PaintingByUV({1, 1}, true, false);
-    EXPECT_EQ(Picture(painter->GetRenderTexture()).Count({255, 0, 0, 51}), 16 * 16 + 8 * 8);
+    EXPECT_EQ(Picture(painter->GetRenderTexture()).Count(mix), 16 * 16 + 8 * 8) << int(below.a);
   };
-  expectThinRed(NoAlphaCoverPaintManager::GetInstance());
-  expectThinRed(UIPaintManager::GetInstance());
+  expectMix(UIPaintManager::GetInstance(), {0, 0, 255, 0}, {255, 0, 0, 51});
+  expectMix(UIPaintManager::GetInstance(), {0, 0, 255, 51}, {142, 0, 113, 92});
+  expectMix(UIPaintManager::GetInstance(), kBlue, {51, 0, 204, 255});
+  expectMix(NoAlphaCoverPaintManager::GetInstance(), {0, 0, 255, 0}, {51, 0, 204, 51});
+  // The second point brings a third stamp, which lies over both.
+  auto painter = UIPaintManager::GetInstance();
+  painter->Init("Sheet", brush, picture, test::MakePlain(2, 2, kClear), 0.5f, nullptr, 128);
+  painter->PaintMaxDistance = 0.06f;
+  for (float u : {0.3f, 0.4f}) painter->PaintingByUV({u, 0.5f}, true, true);
+  EXPECT_EQ(Picture(painter->GetRenderTexture()).At(45, 64), (rt::Color32{255, 0, 0, 124}));
+  // Beside the brush's shape there is nothing to see, but filtering looks there.
+  brush = test::MakePlain(32, 32, kClear);
+  expectMix(UIPaintManager::GetInstance(), kClear, {255, 0, 0, 0});
 }
 
 TEST_F(PaintTest, TheSavedPaintingLoadsAgainAndSurvivesAFullDisk) {

@@ -3,6 +3,7 @@
 #include "engine/render/RenderPipeline.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/content/Copy.h"
+#include "engine/tasks/Threads.h"
 #include "play/rope/RopeDrawers.h"
 #include "tests/support/Allocations.h"
 #include "tests/support/ColorPictures.h"
@@ -207,6 +208,15 @@ TEST_F(RopeTest, HangsFromWhereItIsMade) {
   loop.Pass(2);
   EXPECT_NEAR(rope->GetPositionByIndex(19).y, 5 - 19 * rope->ropeSegLen, 0.2f);
 
+  rope = Add<VerletRope>();
+  rope->CreateRope(20, {0, 5, 0});
+  rope->AddAttachPoint({At({0, 5, 0})});
+  rope->AddAttachPoint({At({1, 5, 0}), AttachMode::AttachEnd});
+  rope->ropeSegLen = 0.15f;
+  const float middle = rope->GetPosition(0.5f).y;
+  EXPECT_LT(middle, 3.8f);
+  for (int frame = 0; frame < 60; ++frame, loop.Step()) ASSERT_NEAR(rope->GetPosition(0.5f).y, middle, 0.1f) << frame;
+
   // One that comes with its hooks hangs still from the first frame on.
   const VerletRopeAttach start{At({30, 5, 0})};
   std::vector<std::vector<VerletRopeAttach>> hooks{{start}, {{start.controlPoint, AttachMode::AttachEnd}}};
@@ -363,6 +373,18 @@ TEST_F(RopeTest, ARopeThatIsHiddenIsNotDrawnAlsoByAHolderElsewhere) {
   copy->GetSceneObject()->DestroyImmediate();
   rope->GetSceneObject()->DestroyImmediate();
   EXPECT_EQ(isDrawn(), std::pair(false, false));
+}
+
+TEST_F(RopeTest, IsDrawnUpToAHookThatIsMovedLateInTheFrame) {
+  const auto start = At({0, 5, 0}), end = At({1, 5, 0});
+  rope->AddAttachPoint({start});
+  rope->AddAttachPoint({end, AttachMode::AttachEnd});
+  const auto line = Draw<VerletRopeLineDrawer>();
+  loop.Pass(0.1);
+  rt::PostToMainThread([&] { start->Translate({0.3f, 0, 0}), end->Translate({0, 0.3f, 0}); });
+  loop.Step();
+  const auto& points = line->GetComponent<rt::LineRenderer>()->positions;
+  EXPECT_EQ(std::pair(points.front(), points.back()), std::pair(start->GetPosition(), end->GetPosition()));
 }
 
 TEST_F(RopeTest, TheLineHasAsManyPointsAsTheRopeAlsoAfterItGrewOrShrank) {

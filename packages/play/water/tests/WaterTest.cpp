@@ -1,6 +1,8 @@
 #include "engine/device/Screen.h"
 #include "engine/graphics/GraphicsDevice.h"
+#include "engine/graphics/MeshShapes.h"
 #include "engine/render/LineRenderer.h"
+#include "engine/render/MeshRenderer.h"
 #include "engine/render/RenderPipeline.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/content/Copy.h"
@@ -98,6 +100,13 @@ TEST_F(WaterTest, CollectsInACupAndIsDrawnAsOneLiquid) {
   camera->SetBackgroundColor({0, 0.8f, 0.4f, 1});
   EXPECT_NEAR((image = look("water-over-another-colour"), at(0, 0.5f).r), 255 * 0.8f * 0.13f, 15);
   camera->SetBackgroundColor({1, 0.8f, 0.4f, 1});
+
+  const auto figure = rt::New<rt::SceneObject>("figure");
+  figure->GetTransform()->SetPosition({0, 0.5f, -1});
+  figure->AddComponent<rt::MeshFilter>()->mesh = rt::MakeSphere();
+  figure->AddComponent<rt::MeshRenderer>()->SetSharedMaterial(rt::New<rt::Material>(rt::Shader::Find("Solid/Color")));
+  EXPECT_EQ((image = look("water-behind-a-figure"), at(0, 0.5f)), (rt::Color32{255, 255, 255, 255}));
+  figure->DestroyImmediate();
 
   // A second tap shows the same water, also while it waits.
   const auto copy = rt::Copy(tap->GetTransform()->GetRoot()->GetSceneObject());

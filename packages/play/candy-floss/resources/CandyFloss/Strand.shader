@@ -22,5 +22,5 @@ out vec4 color;
 void main() {
   vec2 inside = sin(uv * 3.14159);
   float threads = 0.75 + 0.25 * sin(uv.x * 30.0 + 3.0 * sin(uv.y * 9.0));
-  color = vec4(tint.rgb, tint.a * sqrt(max(inside.x * inside.y, 0.0)) * threads * min(_FlossLength * 8.0, 1.0));
+  color = vec4(tint.rgb, tint.a * sqrt(max(inside.x * inside.y, 0.0)) * threads * min(_FlossLength * 64.0, 1.0));
 }

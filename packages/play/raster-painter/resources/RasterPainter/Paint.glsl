@@ -1,14 +1,13 @@
 // The two pixel programs. The brush times _Color is laid over the target, and a wipe takes its alpha's share off the
 // target's alpha. On a single channel the brush's alpha fills or empties the red channel alone.
+#include "Paint/Over.glsl"
 uniform sampler2D _PositionBuffer, _ColorBuffer, _PreviousColorBuffer, _ClipedResult;
 layout(binding = 0, rgba8) writeonly uniform image2D _RWColorBuffer;
 
 vec4 Blend(vec4 below, vec4 ink) {
   bool isSingle = _Params.z == 0.0, isWipe = _Params.w != 0.0;
   if (isSingle) return vec4(mix(below.r, isWipe ? 0.0 : 1.0, ink.a), below.gba);
-  float left = below.a * (1.0 - ink.a);
-  if (isWipe) return vec4(below.rgb, left);
-  return vec4(mix(ink.rgb, below.rgb, left / (left + ink.a)), left + ink.a);
+  return isWipe ? vec4(below.rgb, below.a * (1.0 - ink.a)) : Over(ink, below);
 }
 
 void main() {

@@ -11,6 +11,7 @@ out vec2 uv;
 void main() { uv = inUV0.xy; gl_Position = vec4(inPosition.xy, 0.0, 1.0); }
 fragment:
 #include "Paint/Once.glsl"
+#include "Paint/Over.glsl"
 uniform sampler2D _MainTex, _MainTex2, _ColorTex;
 uniform vec4 _MainTex2_ST;
 in vec2 uv;
@@ -18,7 +19,6 @@ out vec4 color;
 void main() {
   vec4 below = texture(_MainTex, uv), top = Tiled(_MainTex2, uv * _MainTex2_ST.xy, _MainTex2_ST.xy);
   top.a *= texture(_ColorTex, uv).r;
-  float alpha = top.a + below.a * (1.0 - top.a);
-  if (alpha == 0.0) discard;
-  color = vec4(mix(below.rgb, top.rgb, top.a / alpha), alpha);
+  color = Over(top, below);
+  if (color.a == 0.0) discard;
 }

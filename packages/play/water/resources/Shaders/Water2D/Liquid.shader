@@ -1,18 +1,19 @@
 # Turns the picture of the drops into one liquid, through which the background is seen bent. It covers the whole view,
-# whatever the size of its quad, and leaves alone where there is no liquid.
+# whatever the size of its quad, which tells how far away the water is, and leaves alone where there is no liquid.
 shader "Water2D/Liquid"
 queue Transparent
 property texture _MainTex clear
 property texture _BackgroundTex black
 pass "Draw"
 blend One OneMinusSrcAlpha
-depth Always off
+depth LessEqual off
 cull Off
 vertex:
 out vec2 uv;
 void main() {
   uv = inUV0.xy;
-  gl_Position = vec4(uv * 2.0 - 1.0, 0.0, 1.0);
+  vec4 middle = ObjectToClip(vec3(0.0));
+  gl_Position = vec4(uv * 2.0 - 1.0, middle.z / middle.w, 1.0);
 }
 fragment:
 uniform sampler2D _MainTex, _BackgroundTex;

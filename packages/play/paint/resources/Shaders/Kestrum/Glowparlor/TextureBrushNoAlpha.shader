@@ -3,4 +3,4 @@ shader "Kestrum/Glowparlor/TextureBrushNoAlpha"
 shared:
 #include "Paint/Stamp.glsl"
 #define INK vec4(Picture().rgb, Shape())
-include "Paint/Stamp.passes"
+include "Paint/Stamp.pass"
