@@ -65,7 +65,7 @@ struct ApplyJob {
       const int next = k + side * step;
       const rt::Vector2 way = PlaceOf(next) - PlaceOf(k), onward = PlaceOf(next + side * step) - PlaceOf(next);
       // The way into another piece is far longer than the steps there.
-      if (!IsCovered(next) || way.Magnitude() > std::min(8.0f, onward.Magnitude() * 3 + 1)) {
+      if (!IsCovered(next) || way.Magnitude() > std::min(16.0f, onward.Magnitude() * 3 + 1)) {
         isLast = true;
       } else {
         reach = {std::max(reach.x, std::abs(way.x) / 2), std::max(reach.y, std::abs(way.y) / 2)};
