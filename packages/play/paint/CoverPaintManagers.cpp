@@ -117,56 +117,44 @@ void CoverPaintBase::PaintAtUV(Vector2 uv, Layers layers, bool lerp) {
 void CoverPaintBase::PaintPoint(bool isHit, Layers layers, bool lerp, const Spot& spot) {
   // The success action may have ended the stroke, or the painter.
   if (isHit && !_destroyed && _textureCoord != kNoPoint) {
-    Stamp(_textureCoord, layers);
+    Places stamps{_textureCoord};
     if (lerp && IsInside(_lastUVPos)) {
       if (_camera && _lastSpot.model && spot.model) {
         const rt::Vector3 before = _camera->WorldToScreenPoint(_lastSpot.model->TransformPoint(_lastSpot.position));
-        FillOverModel({_lastUVPos, {before.x, before.y}}, {_textureCoord, _screenPosition}, layers);
+        FillOverModel({_lastUVPos, {before.x, before.y}}, {_textureCoord, _screenPosition}, stamps);
       } else {
-        UVLerpPaint(_lastUVPos, _textureCoord, layers);
+        UVLerpPaint(_lastUVPos, _textureCoord, stamps);
       }
     }
+    Quads quads;
+    for (Vector2 place : stamps) std::ranges::copy(OnDrawEachCoord(place.x, place.y), std::back_inserter(quads));
+    _material->SetVector("_Tiles", {_pictureTextureScale.x, _pictureTextureScale.y, 0, 0});
+    if (layers.color) Surfaces::Draw(_renderTexture, quads, _material);
+    if (layers.progress) Surfaces::Draw(_progressTexture, quads, _progressMat);
   }
   _lastUVPos = _textureCoord;
   _lastSpot = spot;
 }
 
-void CoverPaintBase::FillOverModel(Point from, Point to, Layers layers) {
+void CoverPaintBase::FillOverModel(Point from, Point to, Places& stamps) {
   // kNoPoint, beside the model, is far from every UV.
   if (!(Distance(from.uv, to.uv) > PaintMaxDistance)) return;
   const Vector2 middle = (from.screenPosition + to.screenPosition) / 2;
   const Point halfway{ScreenPosToUV(middle), middle};
-  if (Distance(halfway.uv, (from.uv + to.uv) / 2) <= PaintMaxDistance / 2) return UVLerpPaint(from.uv, to.uv, layers);
+  if (Distance(halfway.uv, (from.uv + to.uv) / 2) <= PaintMaxDistance / 2) return UVLerpPaint(from.uv, to.uv, stamps);
   if (Distance(from.screenPosition, to.screenPosition) < 1) return;
-  if (halfway.uv != kNoPoint) Stamp(halfway.uv, layers);
-  FillOverModel(from, halfway, layers);
-  FillOverModel(halfway, to, layers);
+  if (halfway.uv != kNoPoint) stamps.push_back(halfway.uv);
+  FillOverModel(from, halfway, stamps);
+  FillOverModel(halfway, to, stamps);
 }
 
-void CoverPaintBase::UVLerpPaint(Vector2 from, Vector2 to, Layers layers) {
+void CoverPaintBase::UVLerpPaint(Vector2 from, Vector2 to, Places& stamps) {
   const Vector2 way = to - from;
   const float distance = way.Magnitude();
   if (!(distance > PaintMaxDistance)) return;
-  const int count = rt::ToInt(distance / PaintMaxDistance);
-  for (int i = 1; i <= count; ++i) Stamp(from + way.Normalized() * (distance / float(count + 1)) * float(i), layers);
-}
-
-void CoverPaintBase::Stamp(Vector2 textureCoord, Layers layers) {
-  if (layers.color) RenderToRenderTexture(textureCoord);
-  if (layers.progress) RenderToProgressTexture(textureCoord);
-}
-
-void CoverPaintBase::RenderToRenderTexture(Vector2 textureCoord) {
-  // The stamp shows the part of the picture that belongs where it lands.
-  const float radius = GetStampRadius();
-  _material->SetVector("_Tiles", {_pictureTextureScale.x, _pictureTextureScale.y, 0, 0});
-  _material->SetTextureScale("_MainTex", _pictureTextureScale * (2 * radius));
-  _material->SetTextureOffset("_MainTex", _pictureTextureScale * (textureCoord - Vector2{radius, radius}));
-  Surfaces::Draw(_renderTexture, OnDrawEachCoord(textureCoord.x, textureCoord.y), _material);
-}
-
-void CoverPaintBase::RenderToProgressTexture(Vector2 textureCoord) {
-  Surfaces::Draw(_progressTexture, OnDrawEachCoord(textureCoord.x, textureCoord.y), _progressMat);
+  const float pixel = 1 / float(_renderTextureSize);
+  const int count = rt::ToInt(distance / std::max(PaintMaxDistance, pixel));
+  for (int i = 1; i <= count; ++i) stamps.push_back(from + way.Normalized() * (distance / float(count + 1)) * float(i));
 }
 
 void CoverPaintBase::AreaPaint(Vector2 uvStartPos, Vector2 uvEndPos, bool recordProgress) {

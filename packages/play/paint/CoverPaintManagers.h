@@ -88,13 +88,12 @@ class CoverPaintBase : public PaintBase {
   struct Point {
     rt::Vector2 uv, screenPosition;
   };
-  // Fills the way between two points of a model. Where it leads over an edge of the texture, as on the back of a ball,
-  // it would run round the whole model if it went straight through the painting.
-  void FillOverModel(Point from, Point to, Layers layers);
-  void UVLerpPaint(rt::Vector2 from, rt::Vector2 to, Layers layers);
-  void Stamp(rt::Vector2 textureCoord, Layers layers);
-  void RenderToRenderTexture(rt::Vector2 textureCoord);
-  void RenderToProgressTexture(rt::Vector2 textureCoord);
+  using Places = std::vector<rt::Vector2>;
+  // These add the stamps that fill the way between two points: on a model, and straight through the painting. On a
+  // model the way may lead over a gap, or over an edge of the texture, as on the back of a ball: a straight line would
+  // run round the whole model there.
+  void FillOverModel(Point from, Point to, Places& stamps);
+  void UVLerpPaint(rt::Vector2 from, rt::Vector2 to, Places& stamps);
   rt::RectInt GetBlock(float x, float y, float width, float height) const;
   bool IsPainted(rt::Color32 progress, float minWhiteValue) const;
 
@@ -105,8 +104,8 @@ class CoverPaintBase : public PaintBase {
   bool _destroyed = false;
 };
 
-// Paints with a square stamp on models that are shown opaque, whatever their texture's alpha is for. The picture's alpha
-// is ignored.
+// Paints with a square stamp on models that are shown opaque, whatever their texture's alpha is for. The picture's
+// alpha is ignored.
 class NoAlphaCoverPaintManager : public CoverPaintBase {
   RT_OBJECT(NoAlphaCoverPaintManager)
   NoAlphaCoverPaintManager() : CoverPaintBase("Kestrum/Glowparlor/TextureBrushNoAlpha") {}

@@ -16,8 +16,8 @@ inline void Fill(const rt::Ref<rt::RenderTexture>& target, std::optional<rt::Col
   });
 }
 
-// Lays quads that do not overlap over what the target holds. Where that may be clear, the shader has the passes for it,
-// see Over.passes.
+// Lays stamps of one colour or picture over what the target holds. Where that may be clear, the shader has the passes
+// for it, see Over.passes.
 inline void Draw(const rt::Ref<rt::RenderTexture>& target, std::span<const rt::Immediate::Corner> quads,
                  const rt::Ref<rt::Material>& material) {
   if (!target) return;  // none would stand for the screen
@@ -26,14 +26,20 @@ inline void Draw(const rt::Ref<rt::RenderTexture>& target, std::span<const rt::I
     rt::Immediate::DrawQuads(quads, material, material->GetShader()->FindPass(pass));
   };
   if (material->GetShader()->FindPass("Over") < 0) return draw(target, "Stamp");
-  const auto copy = rt::RenderTexture::GetTemporary(
-      {.width = target->GetWidth(), .height = target->GetHeight(), .color = target->GetFormat()});
+  const auto borrow = [&](rt::TextureFormat format) {
+    return rt::RenderTexture::GetTemporary(
+        {.width = target->GetWidth(), .height = target->GetHeight(), .color = format});
+  };
+  const auto ink = borrow(rt::TextureFormat::RGBA16F), below = borrow(target->GetFormat());
+  Fill(ink, rt::Color());
+  draw(ink, "Ink");
   material->SetTexture("_Below", target);
-  draw(copy, "Keep");
-  material->SetTexture("_Below", copy);
+  draw(below, "Keep");
+  material->SetTexture("_Below", below);
+  material->SetTexture("_Ink", ink);
   draw(target, "Over");
-  material->SetTexture("_Below", nullptr);
-  rt::RenderTexture::ReleaseTemporary(copy);
+  for (const char* name : {"_Ink", "_Below"}) material->SetTexture(name, nullptr);
+  for (const auto& texture : {ink, below}) rt::RenderTexture::ReleaseTemporary(texture);
 }
 
 }  // namespace Kestrum::Nimbo::Paint::Surfaces

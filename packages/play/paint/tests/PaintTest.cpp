@@ -202,6 +202,8 @@ TEST_F(PaintTest, LongStepsGetEvenlySpacedStamps) {
   EXPECT_EQ(stamps({0.125f, 0.75f}, false), 2);
   EXPECT_EQ(stamps({0.125f, 1.01f, 0.75f}), 2);
   EXPECT_EQ(stamps({0, 1}, false), 1);
+  painter->PaintMaxDistance = 0;
+  EXPECT_EQ(stamps({0.125f, 0.375f}), 3);
   EXPECT_EQ(Picture(painter->GetRenderTexture()).Count(kWhite), 128 * 128);
 }
 
@@ -261,6 +263,12 @@ TEST_F(PaintTest, ThinPaintIsMixedWithAsMuchAsCanBeSeenOfThePainting) {
   expectMix(UIPaintManager::GetInstance(), {0, 0, 255, 51}, {142, 0, 113, 92});
   expectMix(UIPaintManager::GetInstance(), kBlue, {51, 0, 204, 255});
   expectMix(NoAlphaCoverPaintManager::GetInstance(), {0, 0, 255, 0}, {51, 0, 204, 51});
+  // The second point brings a third stamp, which lies over both.
+  auto painter = UIPaintManager::GetInstance();
+  painter->Init("Sheet", brush, picture, test::MakePlain(2, 2, kClear), 0.5f, nullptr, 128);
+  painter->PaintMaxDistance = 0.06f;
+  for (float u : {0.3f, 0.4f}) painter->PaintingByUV({u, 0.5f}, true, true);
+  EXPECT_EQ(Picture(painter->GetRenderTexture()).At(45, 64), (rt::Color32{255, 0, 0, 124}));
   // Beside the brush's shape there is nothing to see, but filtering looks there.
   brush = test::MakePlain(32, 32, kClear);
   expectMix(UIPaintManager::GetInstance(), kClear, {255, 0, 0, 0});
