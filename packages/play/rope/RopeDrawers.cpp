@@ -71,7 +71,8 @@ void CurveFrame::Reset(int faces) {
 }
 
 void CurveFrame::Transport(rt::Vector3 previous, rt::Vector3 center, rt::Vector3 next) {
-  const rt::Vector3 way = (next - center).Normalized() + (center - previous).Normalized();
+  rt::Vector3 way = (next - center).Normalized() + (center - previous).Normalized();
+  if (way.Normalized() == rt::Vector3()) way = tangent;  // The rope folds back there.
   MoveTo(center, way, rt::Quaternion::FromTo(tangent, way));
 }
 

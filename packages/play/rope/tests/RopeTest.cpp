@@ -345,6 +345,17 @@ TEST_F(RopeTest, TheTubeHasARingForEachPieceAndIsClosed) {
   EXPECT_FALSE(mesh);
 }
 
+TEST_F(RopeTest, TheTubeIsAsThickBehindAFold) {
+  rope->_updateMode = UpdateMode::Manual;
+  const float y = -0.1f;
+  const std::vector<Vector3> points{{}, {-1, y, 0}, {0, y, 0}, {-1, y, 0}, {-2, y, 0}, {-3, y, 0}};
+  rope->CreateRope(points);
+  const auto drawer = Draw<VerletRopeMeshDrawer>();
+  loop.Step();
+  const auto vertices = drawer->GetComponent<rt::MeshFilter>()->mesh->GetVertices();
+  for (int i = 30; i < 36; ++i) EXPECT_NEAR(vertices[i].x, -3, 0.01f);
+}
+
 TEST_F(RopeTest, LiesAroundABallIsSeenThereAndAllocatesNothing) {
   auto ball = Add<rt::SphereCollider>();
   ball->GetTransform()->SetLocalScale(Vector3::One() * 2);
