@@ -117,7 +117,7 @@ rt::Vector3 VerletRopeSimulationMono::FindBelow(rt::Vector3 point, float drop) c
   const auto ground = rope.isEnableCollision ? rt::Physics::Raycast({point, down}, drop + rope.collisionRadius,
                                                                     uint32_t(rope.collisionLayerMask))
                                              : std::nullopt;
-  const float free = ground ? std::clamp(ground->distance - rope.collisionRadius, 0.0f, drop) : drop;
+  const float free = ground ? std::min(ground->distance - rope.collisionRadius, drop) : drop;
   return point + down * free + Cross(rt::Vector3::Forward(), down) * (drop - free);
 }
 

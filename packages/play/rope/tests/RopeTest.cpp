@@ -195,6 +195,11 @@ TEST_F(RopeTest, LiesOnTheGroundWhereItIsTooLong) {
   EXPECT_TRUE(isAboveGround());
   rope = Add<VerletRope>();
   rope->isEnableCollision = true;
+  rope->AddAttachPoint({At({5, 0, 0})});
+  loop.Pass(1);
+  EXPECT_GT(rope->GetPosition(1).y, 0.05f) << "It is tied to the ground.";
+  rope = Add<VerletRope>();
+  rope->isEnableCollision = true;
   rope->AddAttachPoint({At({-1, 1, 0})});
   rope->AddAttachPoint({At({1, 1, 0}), AttachMode::AttachEnd});
   EXPECT_TRUE(isAboveGround()) << "between two hooks";
