@@ -74,12 +74,14 @@ void VirtualPaper2DUI::Update(rt::Vector2 position) {
   topShadow->SetLocalScale({-sx, sy, 1});
   topShadow->SetAnchoredPosition({-sx * topShadowOffset, 0});
 
+  const rt::Vector3 front = top->GetPosition();
   const rt::Vector2 page = root->GetSizeDelta();
   for (const auto& rect : {bottomMask, top, backMask}) rect->SetSizeDelta(page);
   const Fold fold(page, position);
   if (fold.left > fold.width && (fold.left - fold.width) * fold.tan > fold.height) return;
   PlaceMasks(fold);
   PlaceShadows(fold);
+  top->SetPosition(front);  // The picture stays while its mask moves.
 }
 
 // The top mask lies with its lower edge on the fold, and the back mask is the page mirrored at that edge.
@@ -96,9 +98,6 @@ void VirtualPaper2DUI::PlaceMasks(const Fold& fold) {
                  s * along / 2 - rest * s * c - h / 2 + c * across / 2),
         ToVector(along, across));
   backMask->SetAnchoredPosition(ToVector(0, (left - w / 2) * s - across / 2 - c * h / 2));
-  // The picture stays while its mask moves.
-  const auto [x, y] = topMask->GetAnchoredPosition();
-  top->SetAnchoredPosition(ToVector(-c * x - s * y, s * x - c * y));
 }
 
 void VirtualPaper2DUI::PlaceShadows(const Fold& fold) {

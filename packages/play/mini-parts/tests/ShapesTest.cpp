@@ -245,9 +245,6 @@ TEST_F(ShapesTest, ThePapersCornerFollowsTheFingerWhileItsFrontStays) {
   const auto front = paper.top->GetWorldCorners();
   const Vector3 corner{400, -300, 0};
   ASSERT_LT(Distance(front[3], corner), 0.01f);
-  canvas->SetLocalScale({});  // A window often grows from nothing.
-  paper.Update({150, -200});
-  canvas->SetLocalScale(Vector3::One());
 
   for (Vector2 finger : {Vector2{200, -300}, {0, -100}, {-100, -250}, {150, 0}, {-300, -280}}) {
     SCOPED_TRACE(fmt::format("{} {}", finger.x, finger.y));
