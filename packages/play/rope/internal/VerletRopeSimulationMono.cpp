@@ -74,18 +74,18 @@ void VerletRopeSimulationMono::ComeToHooks() {
   const rt::Vector3 first = _ropeSegments.front().posNow, last = _ropeSegments.back().posNow;
   const rt::Vector3 startWay = beyondDrag(start ? *start - first : *end - last),
                     endWay = end ? beyondDrag(*end - last) : startWay;
-  if (state != Hangs && std::max(startWay.Magnitude(), endWay.Magnitude()) <= kNear) return;
+  const float farthest = std::max(startWay.Magnitude(), endWay.Magnitude()), apart = Distance(startWay, endWay);
+  if (state != Hangs && farthest <= kNear) return;
 
   std::vector<RopeSegment> carried = _ropeSegments;
   for (size_t i = 0; i < carried.size(); ++i) {
     const rt::Vector3 way = Lerp(startWay, endWay, float(i) / CountPieces());
     carried[i] = {carried[i].posNow + way, carried[i].posOld + way};
   }
-  const float mostApart = state == Swings ? length / 2 : _verletRope.ropeSegLen;
-  const bool keepsShape = state != Hangs && Distance(startWay, endWay) <= mostApart;
+  const bool keepsShape = state != Hangs && apart <= (state == Swings ? length / 2 : _verletRope.ropeSegLen);
   if (keepsShape && HasRoom(carried))
     _ropeSegments = carried;
-  else if (!keepsShape || state != Swings)
+  else if (state != Swings || std::max(farthest, apart) > length / 2)
     Hang(start, end);
 }
 
