@@ -85,7 +85,7 @@ void VerletRopeSimulationMono::ComeToHooks() {
   const bool keepsShape = state != Hangs && apart <= (state == Swings ? length / 2 : _verletRope.ropeSegLen);
   if (keepsShape && HasRoom(carried))
     _ropeSegments = carried;
-  else if (state != Swings || std::max(farthest, apart) > length / 2)
+  else if (state != Swings || std::max(farthest, apart) > length / 2)  // else it is dragged past what is in its way
     Hang(start, end);
 }
 
