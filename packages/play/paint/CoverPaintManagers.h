@@ -116,7 +116,7 @@ class CoverPaintBase : public PaintBase {
 // alpha is ignored.
 class NoAlphaCoverPaintManager : public CoverPaintBase {
   RT_OBJECT(NoAlphaCoverPaintManager)
-  NoAlphaCoverPaintManager() : CoverPaintBase("Kestrum/Glowparlor/TextureBrushNoAlpha", true) {}
+  NoAlphaCoverPaintManager() : CoverPaintBase("Kestrum/Glowparlor/TextureBrushNoAlpha", /*isShownOpaque=*/true) {}
   static rt::Ref<NoAlphaCoverPaintManager> GetInstance();
   void Destroy() override;
 };

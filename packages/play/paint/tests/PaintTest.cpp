@@ -254,16 +254,28 @@ TEST_F(PaintTest, APicturesOneSideDoesNotShowAlongTheOther) {
 TEST_F(PaintTest, ThinPaintIsMixedWithAsMuchAsCanBeSeenOfThePainting) {
   brush = test::MakePlain(32, 32, {255, 255, 255, 51});
   picture = test::MakePlain(2, 2, kRed);
-  const auto expectMix = [&](const Ref<CoverPaintBase>& painter, rt::Color32 below, rt::Color32 mix) {
-    painter->Init("Sheet", brush, picture, test::MakePlain(2, 2, below), 0.5f, nullptr, 128);
-    painter->PaintingByUV({0.5f, 0.5f}, true, false);
-    painter->PaintingByUV({1, 1}, true, false);
-    EXPECT_EQ(Picture(painter->GetRenderTexture()).Count(mix), 16 * 16 + 8 * 8) << int(below.a);
+  struct Case {
+    rt::Color32 below, mix, mixWhereShownOpaque;
   };
-  expectMix(UIPaintManager::GetInstance(), {0, 0, 255, 0}, {255, 0, 0, 51});
-  expectMix(UIPaintManager::GetInstance(), {0, 0, 255, 51}, {141, 0, 114, 92});
-  expectMix(UIPaintManager::GetInstance(), kBlue, {51, 0, 204, 255});
-  expectMix(NoAlphaCoverPaintManager::GetInstance(), {0, 0, 255, 0}, {51, 0, 204, 51});
+  for (const Case& c : {Case{{0, 0, 255, 0}, {255, 0, 0, 51}, {51, 0, 204, 51}},
+                        Case{{0, 0, 255, 51}, {141, 0, 114, 92}, {51, 0, 204, 92}},
+                        Case{kBlue, {51, 0, 204, 255}, {51, 0, 204, 255}}}) {
+    const auto expectMix = [&](const Ref<CoverPaintBase>& painter, rt::Color32 mix) {
+      painter->Init("Sheet", brush, picture, test::MakePlain(2, 2, c.below), 0.5f, nullptr, 128);
+      for (float place : {0.5f, 1.0f}) painter->PaintingByUV({place, place}, true, false);
+      const Picture painting(painter->GetRenderTexture());
+      for (int place : {64, 127}) EXPECT_EQ(painting.At(place, place), mix) << place << " over " << int(c.below.a);
+      EXPECT_EQ(painting.At(90, 90), c.below);
+    };
+    expectMix(UIPaintManager::GetInstance(), c.mix);
+    expectMix(WithAlphaCoverPaintManager::GetInstance(), c.mix);
+    expectMix(NoAlphaCoverPaintManager::GetInstance(), c.mixWhereShownOpaque);
+    const auto older = PaintManager::GetInstance();
+    older->Init("Sheet", brush, rt::Color::From32(c.below), 128);
+    older->SetBrushColor({1, 0, 0, 1});
+    older->OldPainting({128, 128});
+    EXPECT_EQ(Picture(older->GetRenderTexture()).At(64, 64), c.mix);
+  }
   // The second point brings a third stamp, which lies over both.
   auto painter = UIPaintManager::GetInstance();
   painter->Init("Sheet", brush, picture, test::MakePlain(2, 2, kClear), 0.5f, nullptr, 128);
