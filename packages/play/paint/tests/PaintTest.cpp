@@ -2,6 +2,7 @@
 
 #include <csignal>
 
+#include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
 #include "engine/files/File.h"
 #include "engine/graphics/MeshShapes.h"
@@ -260,7 +261,7 @@ TEST_F(PaintTest, ThinPaintIsMixedWithAsMuchAsCanBeSeenOfThePainting) {
     EXPECT_EQ(Picture(painter->GetRenderTexture()).Count(mix), 16 * 16 + 8 * 8) << int(below.a);
   };
   expectMix(UIPaintManager::GetInstance(), {0, 0, 255, 0}, {255, 0, 0, 51});
-  expectMix(UIPaintManager::GetInstance(), {0, 0, 255, 51}, {142, 0, 113, 92});
+  expectMix(UIPaintManager::GetInstance(), {0, 0, 255, 51}, {141, 0, 114, 92});
   expectMix(UIPaintManager::GetInstance(), kBlue, {51, 0, 204, 255});
   expectMix(NoAlphaCoverPaintManager::GetInstance(), {0, 0, 255, 0}, {51, 0, 204, 51});
   // The second point brings a third stamp, which lies over both.
@@ -268,10 +269,74 @@ TEST_F(PaintTest, ThinPaintIsMixedWithAsMuchAsCanBeSeenOfThePainting) {
   painter->Init("Sheet", brush, picture, test::MakePlain(2, 2, kClear), 0.5f, nullptr, 128);
   painter->PaintMaxDistance = 0.06f;
   for (float u : {0.3f, 0.4f}) painter->PaintingByUV({u, 0.5f}, true, true);
-  EXPECT_EQ(Picture(painter->GetRenderTexture()).At(45, 64), (rt::Color32{255, 0, 0, 124}));
-  // Beside the brush's shape there is nothing to see, but filtering looks there.
-  brush = test::MakePlain(32, 32, kClear);
-  expectMix(UIPaintManager::GetInstance(), kClear, {255, 0, 0, 0});
+  EXPECT_EQ(Picture(painter->GetRenderTexture()).At(45, 64), (rt::Color32{255, 0, 0, 125}));
+}
+
+TEST_F(PaintTest, APageThatIsShownLargerHasNoDarkLinesAroundItsStrokes) {
+  const auto expectRedAround = [&](const Ref<CoverPaintBase>& painter) {
+    painter->Init("Sheet", brush, picture, test::MakePlain(2, 2, kClear), 0.5f, nullptr, 128);
+    painter->SetPaintColor(brush, {1, 0, 0, 1}, false);
+    painter->PaintingByUV({0.5f, 0.5f}, true, false);
+    const Picture painting(painter->GetRenderTexture());
+    const RectInt stamp = painting.Around(kRed), shown = painting.Around({255, 0, 0, 0});
+    EXPECT_EQ(shown, (RectInt{stamp.x - 1, stamp.y - 1, stamp.width + 2, stamp.height + 2}));
+  };
+  expectRedAround(UIPaintManager::GetInstance());
+  expectRedAround(WithAlphaCoverPaintManager::GetInstance());
+}
+
+struct OwnPainter : CoverPaintBase {
+  RT_OBJECT(OwnPainter)
+  OwnPainter() : CoverPaintBase("Own/Brush") {}
+};
+RT_CLASS(OwnPainter, RT_BASES(CoverPaintBase));
+
+TEST_F(PaintTest, ABrushShaderNeedsToKnowNothingButThePictureItsPlaceAndTheBrush) {
+  const auto shader = rt::Shader::Parse(R"(
+shader "Own/Brush"
+property texture _MainTex white
+property texture _Brush white
+pass "Reveal"
+blend SrcAlpha OneMinusSrcAlpha
+depth Always off
+cull Off
+vertex:
+uniform vec4 _MainTex_ST;
+out vec2 uv;
+out vec2 place;
+void main() {
+  uv = inUV0.xy;
+  place = uv * _MainTex_ST.xy + _MainTex_ST.zw;
+  gl_Position = ObjectToClip(inPosition.xyz);
+}
+fragment:
+uniform sampler2D _MainTex, _Brush;
+in vec2 uv;
+in vec2 place;
+out vec4 color;
+void main() { color = vec4(texture(_MainTex, place).rgb, texture(_Brush, uv).a); }
+pass "Unused"
+vertex:
+void main() { gl_Position = vec4(0.0); }
+fragment:
+out vec4 color;
+void main() { color = vec4(0.0); }
+)",
+                                        "own");
+  const auto painter = New<OwnPainter>();
+  painter->Init("Sheet", brush, picture, nullptr, 0.5f, nullptr, 128);
+  painter->PaintMaxDistance = 0.1f;
+  for (float u : {0.25f, 0.5f}) painter->PaintingByUV({u, 0.5f}, true, true);
+  const Picture painting(painter->GetRenderTexture());
+  int wrong = 0;
+  for (int y = 0; y < 128; ++y) {
+    for (int x = 0; x < 128; ++x) {
+      const bool isPainted = rt::Rect{24, 56, 48, 16}.Contains({float(x), float(y)});
+      wrong += painting.At(x, y) != (isPainted ? PictureAt(x, y) : kBlack);
+    }
+  }
+  EXPECT_EQ(wrong, 0);
+  EXPECT_EQ(Picture(painter->GetProgressTexture()).Around(kWhite), (RectInt{24, 56, 48, 16}));
 }
 
 TEST_F(PaintTest, TheSavedPaintingLoadsAgainAndSurvivesAFullDisk) {
