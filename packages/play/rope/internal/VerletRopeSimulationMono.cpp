@@ -6,9 +6,9 @@ namespace Kestrum::Nimbo::Rope {
 namespace {
 constexpr size_t kMostColliders = 8;  // around one point
 constexpr float kStray = 0.001f;
-constexpr float kMostDragged = 0.1f;  // in one step, as a share of the rope's length
+constexpr float kMostDragged = 0.15f;  // in one step, as a share of the rope's length
 constexpr float kNear = 1e-4f;
-constexpr float kStepsToRest = 120;
+constexpr int kStepsToRest = 50;
 }  // namespace
 
 rt::Vector3 VerletRopeSimulationMono::GetPosition(int index) {
@@ -40,7 +40,6 @@ void VerletRopeSimulationMono::CreateRope(int length, rt::Vector3 startPosition)
 void VerletRopeSimulationMono::Simulate(float deltaTime) {
   ComeToHooks();
   _verletRope._state = VerletRope::State::Swings;
-  KeepMomentum();
   Move(deltaTime);
 }
 
@@ -102,11 +101,11 @@ void VerletRopeSimulationMono::Hang(std::optional<rt::Vector3> start, std::optio
     CreateRope(_verletRope.segmentLength, start ? *start : *end);
     if (end) std::ranges::reverse(_ropeSegments);
   }
-  // Without momentum it comes to rest soon, and sooner still in longer steps, which stretch it.
+  // It swings out unseen, and loses a tenth of its momentum in each step.
   _verletRope._state = VerletRope::State::Swings;
-  for (float left = 1; left > 0; left -= 1 / kStepsToRest) {
-    Move(rt::Time::GetPhysicsStep() * (1 + left * left));
-    for (RopeSegment& point : _ropeSegments) point.posOld = point.posNow;
+  for (int step = 0; step < kStepsToRest; ++step) {
+    Move(rt::Time::GetPhysicsStep());
+    for (RopeSegment& point : _ropeSegments) point.posOld = Lerp(point.posOld, point.posNow, 0.1f);
   }
   _verletRope._state = VerletRope::State::Lies;
 }
@@ -131,6 +130,7 @@ bool VerletRopeSimulationMono::HasRoom(std::span<const RopeSegment> points) cons
 }
 
 void VerletRopeSimulationMono::Move(float deltaTime) {
+  KeepMomentum();
   ApplyForces(deltaTime);
   if (_ropeSegments.empty()) return;
   for (int i = 0; i < _verletRope.solverIterations; ++i) {

@@ -29,8 +29,8 @@ class VerletRopeSimulationMono : public rt::Object, public IVerletRopeSimulation
   // Whether nothing that it collides with cuts a rope there.
   bool HasRoom(std::span<const RopeSegment> points) const;
 
-  void KeepMomentum();
   void Move(float deltaTime);
+  void KeepMomentum();
   void ApplyForces(float deltaTime);
   void ApplyControlPoints();
   void KeepDistances();

@@ -102,6 +102,19 @@ TEST_F(RopeTest, IsNotThrownAboutWhenItsFigureTurnsRoundOrJumps) {
   }
 }
 
+TEST_F(RopeTest, ATailSwingsUpBehindAFigureThatRuns) {
+  const auto figure = At({0, 5, 0});
+  rope->segmentLength = 12;
+  rope->ropeSegLen = 0.1f;
+  rope->AddAttachPoint({figure});
+  float highest = -9;
+  for (int frame = 0; frame < 30; ++frame, loop.Step(1.0 / 30)) {
+    figure->Translate({4.0f / 30, 0, 0});
+    highest = std::max(highest, rope->GetPosition(1).y);
+  }
+  EXPECT_GT(highest, 4.95f);
+}
+
 TEST_F(RopeTest, HangsStillWhateverPullsItOrIsInItsWay) {
   Add<rt::SphereCollider>({0.6f, 1, 0})->GetTransform()->SetLocalScale(Vector3::One() * 0.6f);
   Add<rt::BoxCollider>({8, 1, 0})->SetSize({1, 0.1f, 1});
