@@ -20,12 +20,14 @@ rt::Task<rt::Ref<ZQV::Scene::ISceneActivator>> AppSceneLoader::Load(std::string 
                                                                     rt::LoadSceneMode loadSceneMode) {
   if (appId.empty() && SubAppSystem::GetCurrentSubApp()) appId = SubAppSystem::GetCurrentSubApp()->GetAppId();
   rt::Ref<Res::IResourceManager> manager = Res::GetOrNewManager("App", appId);
+  // A child may leave during the load, and that ends the log service.
+  const rt::Ref<ZQV::ILogger> logger = ZQV::Log::GetDefaultLogger();
   rt::Ref<ZQV::ISceneRes> scene =
       co_await manager->LoadSceneAsync(sceneName, false, loadSceneMode == rt::LoadSceneMode::Additive);
   auto res = rt::Cast<Res::IRes>(scene);
   if (res && res->IsLoaded()) co_return rt::New<BundleSceneActivator>(scene);
-  if (res && res->GetException())
-    ZQV::Log::Error(rt::Format("加载失败： {0} ==> {1}", sceneName, rt::ToText(res->GetException())));
+  if (res && res->GetException() && logger)
+    logger->Error(rt::Format("加载失败： {0} ==> {1}", sceneName, rt::ToText(res->GetException())));
   co_return nullptr;
 }
 

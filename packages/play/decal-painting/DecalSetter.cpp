@@ -34,13 +34,17 @@ struct ApplyJob {
   void Execute(int k) const {
     if (!IsCovered(k) || resultData[k].a == 0) return;
     const rt::Vector2 place = PlaceOf(k);
+    rt::Vector2 over;
     // The map is exact to 1/4096.
-    const rt::Vector2 reach = ReachAlong(1, k, k % uvWidth, uvWidth) +
-                              ReachAlong(uvWidth, k, k / uvWidth, int(uvData.size()) / uvWidth) +
+    const rt::Vector2 reach = ReachAlong(1, k, k % uvWidth, uvWidth, over) +
+                              ReachAlong(uvWidth, k, k / uvWidth, int(uvData.size()) / uvWidth, over) +
                               rt::Vector2{float(baseWidth), float(baseHeight)} / 4096;
-    const int right = Clamp(place.x + reach.x - 0.25f, baseWidth), top = Clamp(place.y + reach.y - 0.25f, baseHeight);
-    for (int y = Clamp(place.y - reach.y + 0.75f, baseHeight); y <= top; ++y)
-      for (int x = Clamp(place.x - reach.x + 0.75f, baseWidth); x <= right; ++x) Store(x, y, k);
+    const int left = Clamp(place.x - reach.x + std::min(over.x, 0.0f) + 0.75f, baseWidth);
+    const int right = Clamp(place.x + reach.x + std::max(over.x, 0.0f) - 0.25f, baseWidth);
+    const int bottom = Clamp(place.y - reach.y + std::min(over.y, 0.0f) + 0.75f, baseHeight);
+    const int top = Clamp(place.y + reach.y + std::max(over.y, 0.0f) - 0.25f, baseHeight);
+    for (int y = bottom; y <= top; ++y)
+      for (int x = left; x <= right; ++x) Store(x, y, k);
   }
 
   bool IsCovered(int k) const {
@@ -51,20 +55,25 @@ struct ApplyJob {
   static int Clamp(float place, int size) { return place > 0 ? int(std::min(place, size - 1.0f)) : 0; }
 
   // Returns half the way to the farther of the items `step` before and after, in texels of the base. Where the mesh
-  // ends, or goes on in another piece of the texture, nothing comes to meet this item: it reaches twice as far,
-  // and at least fills the texel that it lies in.
-  rt::Vector2 ReachAlong(int step, int k, int index, int count) const {
-    rt::Vector2 reach;
+  // ends, or goes on in another piece of the texture, nothing comes to meet this item: then `over` leads a texel over
+  // the edge, since the texture is smooth there too.
+  rt::Vector2 ReachAlong(int step, int k, int index, int count, rt::Vector2& over) const {
+    rt::Vector2 reach, inward;
     bool isLast = false;
     for (int side : {-1, 1}) {
-      if (index + side < 0 || index + side >= count) continue;
-      const rt::Vector2 way = PlaceOf(k + side * step) - PlaceOf(k), off{std::abs(way.x), std::abs(way.y)};
-      if (!IsCovered(k + side * step) || off.x + off.y > 8)
+      if (index + 2 * side < 0 || index + 2 * side >= count) continue;
+      const int next = k + side * step;
+      const rt::Vector2 way = PlaceOf(next) - PlaceOf(k), onward = PlaceOf(next + side * step) - PlaceOf(next);
+      // The way into another piece is far longer than the steps there.
+      if (!IsCovered(next) || way.Magnitude() > std::min(16.0f, onward.Magnitude() * 3 + 1)) {
         isLast = true;
-      else
-        reach = {std::max(reach.x, off.x / 2), std::max(reach.y, off.y / 2)};
+      } else {
+        reach = {std::max(reach.x, std::abs(way.x) / 2), std::max(reach.y, std::abs(way.y) / 2)};
+        inward = way;
+      }
     }
-    return isLast ? rt::Vector2{std::max(reach.x * 2, 0.5f), std::max(reach.y * 2, 0.5f)} : reach;
+    if (isLast) over -= inward / 2 + inward / std::max(inward.Magnitude(), 0.01f);
+    return reach;
   }
 
   // Several items may meet in one texel; it is written whole, so that one of them wins.

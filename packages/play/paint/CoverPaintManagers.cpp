@@ -128,12 +128,31 @@ void CoverPaintBase::PaintPoint(bool isHit, Layers layers, bool lerp, const Spot
     }
     Quads quads;
     for (Vector2 place : stamps) std::ranges::copy(OnDrawEachCoord(place.x, place.y), std::back_inserter(quads));
-    _material->SetVector("_Tiles", {_pictureTextureScale.x, _pictureTextureScale.y, 0, 0});
-    if (layers.color) Surfaces::Draw(_renderTexture, quads, _material);
+    if (layers.color) {
+      PaintOver(quads, [&] {
+        for (Vector2 place : stamps) Stamp(place);
+      });
+    }
     if (layers.progress) Surfaces::Draw(_progressTexture, quads, _progressMat);
   }
   _lastUVPos = _textureCoord;
   _lastSpot = spot;
+}
+
+void CoverPaintBase::PaintOver(const Quads& quads, const std::function<void()>& draw) {
+  if (_isShownOpaque)
+    draw();
+  else
+    Surfaces::DrawOverClear(_renderTexture, quads, draw);
+}
+
+void CoverPaintBase::Stamp(Vector2 place) {
+  // The stamp shows the part of the picture that belongs where it lands.
+  const float radius = GetStampRadius();
+  _material->SetVector("_Tiles", {_pictureTextureScale.x, _pictureTextureScale.y, 0, 0});
+  _material->SetTextureScale("_MainTex", _pictureTextureScale * (2 * radius));
+  _material->SetTextureOffset("_MainTex", _pictureTextureScale * (place - Vector2{radius, radius}));
+  Surfaces::Draw(_renderTexture, OnDrawEachCoord(place.x, place.y), _material);
 }
 
 void CoverPaintBase::FillOverModel(Point from, Point to, Places& stamps) {
@@ -162,7 +181,7 @@ void CoverPaintBase::AreaPaint(Vector2 uvStartPos, Vector2 uvEndPos, bool record
   Quads quad;
   for (Vector2 corner : {uvStartPos, Vector2{uvStartPos.x, uvEndPos.y}, uvEndPos, Vector2{uvEndPos.x, uvStartPos.y}})
     quad.push_back({corner, corner});
-  Surfaces::Draw(_renderTexture, quad, _areaPaintMat);
+  PaintOver(quad, [&] { Surfaces::Draw(_renderTexture, quad, _areaPaintMat); });
   if (recordProgress) Surfaces::Draw(_progressTexture, quad, _areaPaintProgressMat);
 }
 

@@ -19,6 +19,9 @@
 //   painter->Destroy();                                       when the game leaves
 //
 // The brush's alpha is its shape. For an unbroken line, set PaintMaxDistance to a part of the stamp's width.
+//
+// A game may bring a shader of its own by the name of a painter's. The first pass draws each stamp: "_MainTex", through
+// its scale and offset, cut out by "_Brush".
 namespace Kestrum::Nimbo::Paint {
 
 class CoverPaintBase : public PaintBase {
@@ -72,7 +75,8 @@ class CoverPaintBase : public PaintBase {
   float GetProgressTextureRValue(rt::Vector2 uv) const;
 
  protected:
-  explicit CoverPaintBase(const char* shaderName) : _shaderName(shaderName) {}
+  explicit CoverPaintBase(const char* shaderName, bool isShownOpaque = false)
+      : _shaderName(shaderName), _isShownOpaque(isShownOpaque) {}
   virtual void CreateMaterials();
 
   rt::Ref<rt::Material> _material, _progressMat, _areaPaintMat, _areaPaintProgressMat;
@@ -85,6 +89,9 @@ class CoverPaintBase : public PaintBase {
   void PaintOnScreen(rt::Vector2 screenPosition, Layers layers, bool lerp);
   void PaintAtUV(rt::Vector2 uv, Layers layers, bool lerp);
   void PaintPoint(bool isHit, Layers layers, bool lerp, const Spot& spot);
+  // Has `draw` draw the quads onto the painting, without dark edges where that is clear.
+  void PaintOver(const Quads& quads, const std::function<void()>& draw);
+  void Stamp(rt::Vector2 place);
   struct Point {
     rt::Vector2 uv, screenPosition;
   };
@@ -98,6 +105,7 @@ class CoverPaintBase : public PaintBase {
   bool IsPainted(rt::Color32 progress, float minWhiteValue) const;
 
   const char* const _shaderName;
+  const bool _isShownOpaque;
   rt::Ref<rt::RenderTexture> _renderTexture, _progressTexture, _whiteBrushTexture, _colorTexture, _limitTempRT;
   rt::Vector2 _lastUVPos = kNoPoint, _pictureTextureScale{1, 1};
   Spot _lastSpot;
@@ -108,7 +116,7 @@ class CoverPaintBase : public PaintBase {
 // alpha is ignored.
 class NoAlphaCoverPaintManager : public CoverPaintBase {
   RT_OBJECT(NoAlphaCoverPaintManager)
-  NoAlphaCoverPaintManager() : CoverPaintBase("Kestrum/Glowparlor/TextureBrushNoAlpha") {}
+  NoAlphaCoverPaintManager() : CoverPaintBase("Kestrum/Glowparlor/TextureBrushNoAlpha", /*isShownOpaque=*/true) {}
   static rt::Ref<NoAlphaCoverPaintManager> GetInstance();
   void Destroy() override;
 };

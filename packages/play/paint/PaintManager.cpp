@@ -63,7 +63,7 @@ void PaintManager::Painting(Vector2, const rt::RayHit& hit) {
 
 void PaintManager::Stamp() {
   const Quads quads = OnDrawEachCoord(_textureCoord.x, _textureCoord.y);
-  Surfaces::Draw(_renderTexture, quads, _material);
+  Surfaces::DrawOverClear(_renderTexture, quads, [&] { Surfaces::Draw(_renderTexture, quads, _material); });
 }
 
 PaintBase::Quads PaintManager::OnDrawEachCoord(float x, float y) {

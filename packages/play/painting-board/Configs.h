@@ -11,7 +11,7 @@ namespace App::Main::TinyModule::Painting {
 
 struct SubBrush {
   RT_RECORD(SubBrush)
-  rt::Rect rect;  // in pixels of the composed image
+  rt::Rect rect;  // in pixels of the composed image; what an earlier piece has there is replaced
   rt::Ref<rt::Texture> texture;
 };
 

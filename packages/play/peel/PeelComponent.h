@@ -15,7 +15,7 @@ namespace App::Main::TinyModule::Peel {
 //   peel.SetSubPosition(hit.point + hit.normal * config.Radius);
 class PeelComponent {
  public:
-  // Places and directions are those of the world.
+  // Places, directions and the radius are those of the world; the other two lengths are in the units of the mesh.
   struct Config {
     rt::Ref<rt::Transform> Parent;  // of new pieces
     rt::Ref<rt::Material> PeelMaterial;
@@ -33,7 +33,7 @@ class PeelComponent {
     bool Valid = false;
   };
 
-  // The object gets a copy of its mesh. Pieces of less than that area are not drawn, and not kept.
+  // The object gets a copy of its mesh. Pieces of less than that area, in the mesh's units, are not drawn and not kept.
   PeelComponent(const rt::Ref<rt::SceneObject>& go, int32_t division, float minSubArea);
 
   // Gets the piece, which is the listener's from then on; none when there was no piece worth keeping.

@@ -4,11 +4,12 @@
 
 namespace Kestrum::Nimbo::Rope {
 
-RT_CLASS(VerletRopeLineDrawer, RT_BASES(rt::Behaviour), RT_FIELD(rope), RT_FIELD(holder));
-RT_CLASS(VerletRopeMeshDrawer, RT_BASES(rt::Behaviour), RT_FIELD(rope), RT_FIELD(holder), RT_FIELD(ropeMaterial),
-         RT_FIELD(ropeSectionMaterial), RT_FIELD(segFaces), RT_FIELD(radius), RT_FIELD(UVFill), RT_FIELD(reverseFill),
-         RT_FIELD(length), RT_FIELD(resolution), RT_FIELD(startPoint), RT_FIELD(endPoint),
-         RT_FIELD(isOnlyApplyStartRotation), RT_FIELD(isOnlyApplyEndRotation));
+RT_CLASS(VerletRopeLineDrawer, RT_BASES(rt::Behaviour), RT_MARK(rt::ExecutionOrder, "30000"), RT_FIELD(rope),
+         RT_FIELD(holder));
+RT_CLASS(VerletRopeMeshDrawer, RT_BASES(rt::Behaviour), RT_MARK(rt::ExecutionOrder, "30000"), RT_FIELD(rope),
+         RT_FIELD(holder), RT_FIELD(ropeMaterial), RT_FIELD(ropeSectionMaterial), RT_FIELD(segFaces), RT_FIELD(radius),
+         RT_FIELD(UVFill), RT_FIELD(reverseFill), RT_FIELD(length), RT_FIELD(resolution), RT_FIELD(startPoint),
+         RT_FIELD(endPoint), RT_FIELD(isOnlyApplyStartRotation), RT_FIELD(isOnlyApplyEndRotation));
 
 namespace {
 
@@ -70,7 +71,8 @@ void CurveFrame::Reset(int faces) {
 }
 
 void CurveFrame::Transport(rt::Vector3 previous, rt::Vector3 center, rt::Vector3 next) {
-  const rt::Vector3 way = (next - center).Normalized() + (center - previous).Normalized();
+  rt::Vector3 way = (next - center).Normalized() + (center - previous).Normalized();
+  if (way.Normalized() == rt::Vector3()) way = tangent;  // The rope folds back there.
   MoveTo(center, way, rt::Quaternion::FromTo(tangent, way));
 }
 

@@ -39,7 +39,7 @@ class IVerletRopeSimulation : public rt::Interface {
  public:
   RT_INTERFACE(IVerletRopeSimulation)
   // Returns zero for an index that no point has.
-  virtual rt::Vector3 GetPosition(int index) const = 0;
+  virtual rt::Vector3 GetPosition(int index) = 0;
   virtual void CreateRope(std::span<const rt::Vector3> list) = 0;
   virtual void CreateRope(int length, rt::Vector3 startPosition) = 0;
   virtual void Simulate(float deltaTime) = 0;
@@ -54,7 +54,7 @@ class VerletRope : public rt::Behaviour {
   int solverIterations = 50;             // More of them make the rope stretch less.
   float constraintErrorValue = 0.0001f;  // Neighbours whose squared distance is at most this are left alone.
   rt::Vector3 worldForces{0, -9.8f, 0};
-  // To be set before the points are made: what hangs in the ground by then stays there.
+  // To be set before the first step: what hangs in the ground by then stays there.
   bool isEnableCollision = false;
   float collisionRadius = 0.1f;
   int collisionLayerMask = static_cast<int>(rt::Physics::kDefaultRayLayers);
@@ -62,15 +62,15 @@ class VerletRope : public rt::Behaviour {
 
   void Simulate(float deltaTime);
   // These build the points anew and at rest, and set `segmentLength`. The first hangs the rope from its control points,
-  // as a new one does without it, or else straight down from there: points that lie in one place would never part.
-  void CreateRope(int length, rt::Vector3 startPosition = {});
-  void CreateRope(std::span<const rt::Vector3> arrays);
+  // as a new one does without it, or else from there: points that lie in one place would never part.
+  void CreateRope(int length, rt::Vector3 startPosition = {}) { GetSimulation().CreateRope(length, startPosition); }
+  void CreateRope(std::span<const rt::Vector3> arrays) { GetSimulation().CreateRope(arrays); }
 
   // `percent` runs from 0 at the first point to 1 at the last.
   int GetIndex(float percent) const;
   rt::Vector3 GetPosition(float percent);
   // A pinned end is where its control point is now, also when that has moved since the last step.
-  rt::Vector3 GetPositionByIndex(int index);
+  rt::Vector3 GetPositionByIndex(int index) { return GetSimulation().GetPosition(index); }
 
   // An index that no control point has is an ArgumentOutOfRangeException.
   rt::Ref<rt::Transform> GetAttachPoint(int index) { return FindAttach(index)->controlPoint; }
@@ -85,28 +85,15 @@ class VerletRope : public rt::Behaviour {
   void RemoveForce(rt::Ref<IVerletRopeForce> provider) { std::erase(_forces, provider); }
 
  protected:
-  void OnCreated() override;
+  void OnCreated() override { GetSimulation(); }
   void OnPhysicsStep() override;
   void OnDisabled() override;
   void OnDestroyed() override;
 
  private:
   friend class VerletRopeSimulationMono;
-  // Returns where that end is pinned, if it is.
-  std::optional<rt::Vector3> FindPin(AttachMode end) const;
-  // Whether a rope can be there, and nothing that it collides with is in its way.
-  bool HasRoom(std::span<const rt::Vector3> points) const;
-  // Returns how far it can sink from there: at most so far, and not into what it collides with.
-  float FindRoom(rt::Vector3 point, float most) const;
-  // Returns so many points of a rope that hangs still, the first one there. It hangs beside what is in its way.
-  std::vector<rt::Vector3> HangFrom(rt::Vector3 hold, int count) const;
-  // Returns the points of a rope that hangs still from its control points.
-  std::vector<rt::Vector3> Hang() const;
-  // Makes the points at the first call.
+  // Makes it and the points at the first call.
   IVerletRopeSimulation& GetSimulation();
-  // Its control points are often named or moved right after it was made or copied, or while it is hidden. It comes
-  // along, or it would whip across the screen. Where it does not fit as it lies, it hangs as if it was made there.
-  void ComeToHooks();
   std::vector<VerletRopeAttach>::iterator FindAttach(int index);
 
   std::vector<VerletRopeAttach> _verletRopeAttaches;

@@ -15,7 +15,8 @@ enum class RetainComponentType : int32_t {
 RT_ENUM(RetainComponentType, 切割对象组件全部保留, 移除MeshCollider, 移除Rigidbody, 移除MeshCollider和Rigidbody)
 
 // Breaks its object into copies that each have a piece of the mesh, their share of the mass, and the object's motion.
-// It needs a MeshFilter beside it, and a UvMapper to fill the cuts. Nothing breaks before the component has started.
+// It needs a MeshFilter beside it, and a UvMapper to fill the cuts. The mesh must be closed: a leaf on an apple needs
+// both its sides. Nothing breaks before the component has started.
 class ShatterTool : public rt::Behaviour {
   RT_OBJECT(ShatterTool)
   using Pieces = std::vector<rt::Ref<rt::SceneObject>>;

@@ -110,15 +110,11 @@ class Clipping {
   void FindHoles() {
     for (Loop& hole : _loops) {
       if (!IsHole(hole)) continue;
-      const Loop* around = nullptr;
-      std::pair<std::ptrdiff_t, float> best;
-      for (const Loop& loop : _loops) {
-        if (IsHole(loop)) continue;
+      auto getFit = [&](const Loop& loop) {
         auto isWithin = [&](int32_t edge) { return IsAround(loop, _points[edges[edge]]); };
-        const std::pair fit(std::ranges::count_if(hole, isWithin), -GetArea(loop));
-        if (!around || fit > best) std::tie(around, best) = std::pair(&loop, fit);
-      }
-      _holes[around].push_back(&hole);
+        return std::pair(IsHole(loop) ? 0 : std::ranges::count_if(hole, isWithin), -GetArea(loop));
+      };
+      _holes[&*std::ranges::max_element(_loops, {}, getFit)].push_back(&hole);
     }
   }
 

@@ -74,7 +74,7 @@ class CameraFollower : public rt::Behaviour {
   rt::Ref<rt::Camera> _main;
   View _view;
 };
-RT_CLASS(CameraFollower, RT_BASES(rt::Behaviour), RT_FIELD(tap));
+RT_CLASS(CameraFollower, RT_BASES(rt::Behaviour), RT_MARK(rt::ExecutionOrder, "30000"), RT_FIELD(tap));
 
 rt::Ref<WaterController> AddReadyWater(rt::Vector3 emitter) {
   const rt::Ref<rt::Camera> main = rt::Camera::GetMain();

@@ -6,6 +6,8 @@
 #include "engine/device/Application.h"
 #include "foundation/core3d/CoreToken.h"
 #include "foundation/union/ProductUtils.h"
+#include "services/zqv/Bootstrapper.h"
+#include "services/zqv/log/Log.h"
 #include "sub-apps/sub-app-system/launching/MessageNames.h"
 #include "sub-apps/sub-app-system/tests/Launcher.h"
 
@@ -95,6 +97,19 @@ TEST_F(BackAndQuitTest, AnAppOfItsOwnGoesBackToTheSubAppBefore) {
   Say(MessageNames::Quit);
   EXPECT_EQ(GetPlace(), "mill Wheel.scene");
   EXPECT_EQ(GetLoaded(), Lines{"mill"});
+}
+
+// It leaves the game while a scene loads, and the services end before that has failed.
+TEST_F(BackAndQuitTest, ALateFailureIsLoggedAsWhatItIs) {
+  Launch("mill");
+  rt::File::Delete(folders / "mill/scenes.bundle/Wheel.scene");
+  const auto load = New<AppSceneLoader>()->Load("mill", "Wheel.scene", rt::LoadSceneMode::Single);
+  log.Clear();
+  ZQV::Log::ClearEverything();
+  ZQV::Bootstrapper::ClearEverything();
+  EXPECT_TRUE(loop.RunUntil([&] { return load.IsCompleted(); }));
+  EXPECT_TRUE(log.Contains("加载失败： Wheel.scene")) << testing::PrintToString(log.Lines());
+  EXPECT_FALSE(log.Contains("没有初始化"));
 }
 
 TEST_F(BackAndQuitTest, NothingHappensDuringASceneSwitch) {

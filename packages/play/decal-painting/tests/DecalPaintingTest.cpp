@@ -69,6 +69,36 @@ TEST_P(Decals, ALargeOrTurnedStickerHasNoHoles) {
   EXPECT_EQ(test::Look(test::MakeCamera(0.3f, 256), "decal-large").Count('b'), 0);
 }
 
+TEST_P(Decals, AStickerGoesOnUnbrokenInAnotherPieceOfTheTexture) {
+  // Two boards that meet at x = 0, with a gap between their pieces.
+  std::vector<Vector3> corners;
+  std::vector<rt::Vector2> uvs;
+  for (int i = 0; i < 8; ++i) {
+    corners.push_back({std::array{-0.5f, 0.0f, 0.0f, 0.5f}[i / 2], i % 2 - 0.5f, 0});
+    uvs.push_back({0.5f + corners[i].x * 0.8f + (i < 4 ? -0.06f : 0.06f), i % 2 * 0.8f + 0.1f});
+  }
+  auto boards = rt::New<rt::Mesh>();
+  boards->SetVertices(corners);
+  boards->SetUVs(0, uvs);
+  boards->SetTriangles(std::vector<int>{0, 1, 2, 1, 3, 2, 4, 5, 6, 5, 7, 6});
+  object->GetComponent<rt::MeshFilter>()->mesh = boards;
+  painter->SetTargetMesh(boards);
+  painter->SetBaseDefaultColor({0, 0, 1, 1});
+  painter->SetProjectionSize(0.3f);
+  auto sticker = rt::New<rt::Texture2D>(rt::Image{2, 1, {{255, 0, 0, 255}, {0, 255, 0, 255}}});
+  sticker->SetFilterMode(rt::FilterMode::Point);
+  painter->GetPainter()->SetMainTexture(sticker);
+  const auto camera = test::MakeCamera(0.5f);
+  for (int size : {64, 128}) {
+    painter->SetWidth(size);
+    painter->SetHeight(size);
+    painter->Draw(Vector3{-0.02f, 0, 0}, kOut, 2.0f, kUp);
+    const test::Picture picture = test::Look(camera, "decal-pieces");
+    EXPECT_EQ((std::string{picture.At(0.455f, 0.5f), picture.At(0.49f, 0.5f)}), "rg") << "smeared " << size;
+    for (float x = 0.48f; x < 0.52f; x += 0.005f) EXPECT_LT(picture.ColorAt(x, 0.5f).b, 50) << "a gap at " << x;
+  }
+}
+
 TEST_P(Decals, StickerIsPlacedOnAMeshWipedAndUndone) {
   object->GetComponent<rt::MeshFilter>()->mesh = rt::MakeSphere();
   painter->SetTargetMesh(rt::MakeSphere());

@@ -2,6 +2,7 @@
 
 #include <csignal>
 
+#include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
 #include "engine/files/File.h"
 #include "engine/graphics/MeshShapes.h"
@@ -253,25 +254,101 @@ TEST_F(PaintTest, APicturesOneSideDoesNotShowAlongTheOther) {
 TEST_F(PaintTest, ThinPaintIsMixedWithAsMuchAsCanBeSeenOfThePainting) {
   brush = test::MakePlain(32, 32, {255, 255, 255, 51});
   picture = test::MakePlain(2, 2, kRed);
-  const auto expectMix = [&](const Ref<CoverPaintBase>& painter, rt::Color32 below, rt::Color32 mix) {
-    painter->Init("Sheet", brush, picture, test::MakePlain(2, 2, below), 0.5f, nullptr, 128);
-    painter->PaintingByUV({0.5f, 0.5f}, true, false);
-    painter->PaintingByUV({1, 1}, true, false);
-    EXPECT_EQ(Picture(painter->GetRenderTexture()).Count(mix), 16 * 16 + 8 * 8) << int(below.a);
+  struct Case {
+    rt::Color32 below, mix, mixWhereShownOpaque;
   };
-  expectMix(UIPaintManager::GetInstance(), {0, 0, 255, 0}, {255, 0, 0, 51});
-  expectMix(UIPaintManager::GetInstance(), {0, 0, 255, 51}, {142, 0, 113, 92});
-  expectMix(UIPaintManager::GetInstance(), kBlue, {51, 0, 204, 255});
-  expectMix(NoAlphaCoverPaintManager::GetInstance(), {0, 0, 255, 0}, {51, 0, 204, 51});
+  for (const Case& c : {Case{{0, 0, 255, 0}, {255, 0, 0, 51}, {51, 0, 204, 51}},
+                        Case{{0, 0, 255, 51}, {141, 0, 114, 92}, {51, 0, 204, 92}},
+                        Case{kBlue, {51, 0, 204, 255}, {51, 0, 204, 255}}}) {
+    const auto expectMix = [&](const Ref<CoverPaintBase>& painter, rt::Color32 mix) {
+      painter->Init("Sheet", brush, picture, test::MakePlain(2, 2, c.below), 0.5f, nullptr, 128);
+      for (float place : {0.5f, 1.0f}) painter->PaintingByUV({place, place}, true, false);
+      const Picture painting(painter->GetRenderTexture());
+      for (int place : {64, 127}) EXPECT_EQ(painting.At(place, place), mix) << place << " over " << int(c.below.a);
+      EXPECT_EQ(painting.At(90, 90), c.below);
+    };
+    expectMix(UIPaintManager::GetInstance(), c.mix);
+    expectMix(WithAlphaCoverPaintManager::GetInstance(), c.mix);
+    expectMix(NoAlphaCoverPaintManager::GetInstance(), c.mixWhereShownOpaque);
+    const auto older = PaintManager::GetInstance();
+    older->Init("Sheet", brush, rt::Color::From32(c.below), 128);
+    older->SetBrushColor({1, 0, 0, 1});
+    older->OldPainting({128, 128});
+    EXPECT_EQ(Picture(older->GetRenderTexture()).At(64, 64), c.mix);
+  }
   // The second point brings a third stamp, which lies over both.
   auto painter = UIPaintManager::GetInstance();
   painter->Init("Sheet", brush, picture, test::MakePlain(2, 2, kClear), 0.5f, nullptr, 128);
   painter->PaintMaxDistance = 0.06f;
   for (float u : {0.3f, 0.4f}) painter->PaintingByUV({u, 0.5f}, true, true);
-  EXPECT_EQ(Picture(painter->GetRenderTexture()).At(45, 64), (rt::Color32{255, 0, 0, 124}));
-  // Beside the brush's shape there is nothing to see, but filtering looks there.
-  brush = test::MakePlain(32, 32, kClear);
-  expectMix(UIPaintManager::GetInstance(), kClear, {255, 0, 0, 0});
+  EXPECT_EQ(Picture(painter->GetRenderTexture()).At(45, 64), (rt::Color32{255, 0, 0, 125}));
+}
+
+TEST_F(PaintTest, APageThatIsShownLargerHasNoDarkLinesAroundItsStrokes) {
+  const auto expectRedAround = [&](const Ref<CoverPaintBase>& painter) {
+    painter->Init("Sheet", brush, picture, test::MakePlain(2, 2, kClear), 0.5f, nullptr, 128);
+    painter->SetPaintColor(brush, {1, 0, 0, 1}, false);
+    painter->PaintingByUV({0.5f, 0.5f}, true, false);
+    const Picture painting(painter->GetRenderTexture());
+    const RectInt stamp = painting.Around(kRed), shown = painting.Around({255, 0, 0, 0});
+    EXPECT_EQ(shown, (RectInt{stamp.x - 1, stamp.y - 1, stamp.width + 2, stamp.height + 2}));
+  };
+  expectRedAround(UIPaintManager::GetInstance());
+  expectRedAround(WithAlphaCoverPaintManager::GetInstance());
+}
+
+struct OwnPainter : CoverPaintBase {
+  RT_OBJECT(OwnPainter)
+  OwnPainter() : CoverPaintBase("Own/Brush") {}
+};
+RT_CLASS(OwnPainter, RT_BASES(CoverPaintBase));
+
+TEST_F(PaintTest, ABrushShaderNeedsToKnowNothingButThePictureItsPlaceAndTheBrush) {
+  const auto shader = rt::Shader::Parse(R"(
+shader "Own/Brush"
+property texture _MainTex white
+property texture _Brush white
+pass "Reveal"
+blend SrcAlpha OneMinusSrcAlpha
+depth Always off
+cull Off
+vertex:
+uniform vec4 _MainTex_ST;
+out vec2 uv;
+out vec2 place;
+void main() {
+  uv = inUV0.xy;
+  place = uv * _MainTex_ST.xy + _MainTex_ST.zw;
+  gl_Position = ObjectToClip(inPosition.xyz);
+}
+fragment:
+uniform sampler2D _MainTex, _Brush;
+in vec2 uv;
+in vec2 place;
+out vec4 color;
+void main() { color = vec4(texture(_MainTex, place).rgb, texture(_Brush, uv).a); }
+pass "Unused"
+vertex:
+void main() { gl_Position = vec4(0.0); }
+fragment:
+out vec4 color;
+void main() { color = vec4(0.0); }
+)",
+                                        "own");
+  const auto painter = New<OwnPainter>();
+  painter->Init("Sheet", brush, picture, nullptr, 0.5f, nullptr, 128);
+  painter->PaintMaxDistance = 0.1f;
+  for (float u : {0.25f, 0.5f}) painter->PaintingByUV({u, 0.5f}, true, true);
+  const Picture painting(painter->GetRenderTexture());
+  int wrong = 0;
+  for (int y = 0; y < 128; ++y) {
+    for (int x = 0; x < 128; ++x) {
+      const bool isPainted = rt::Rect{24, 56, 48, 16}.Contains({float(x), float(y)});
+      wrong += painting.At(x, y) != (isPainted ? PictureAt(x, y) : kBlack);
+    }
+  }
+  EXPECT_EQ(wrong, 0);
+  EXPECT_EQ(Picture(painter->GetProgressTexture()).Around(kWhite), (RectInt{24, 56, 48, 16}));
 }
 
 TEST_F(PaintTest, TheSavedPaintingLoadsAgainAndSurvivesAFullDisk) {

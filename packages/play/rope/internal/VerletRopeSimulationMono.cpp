@@ -1,32 +1,135 @@
 #include "play/rope/internal/VerletRopeSimulationMono.h"
 
+#include "engine/tasks/Time.h"
+
 namespace Kestrum::Nimbo::Rope {
 namespace {
 constexpr size_t kMostColliders = 8;  // around one point
 constexpr float kStray = 0.001f;
+constexpr float kMostDragged = 0.15f;  // in one step, as a share of the rope's length
+constexpr float kNear = 1e-4f;
+constexpr int kStepsToRest = 50;
 }  // namespace
 
-rt::Vector3 VerletRopeSimulationMono::GetPosition(int index) const {
-  if (index < 0 || index >= _verletRope.segmentLength || _ropeSegments.empty()) return {};
-  // New points hang down from the end: in one place they would never part.
-  const int last = static_cast<int>(_ropeSegments.size()) - 1, below = std::max(index - last, 0);
-  const rt::Vector3 end = _ropeSegments[index - below].posNow;
-  return below > 0 ? _verletRope.HangFrom(end, below + 1).back() : end;
+rt::Vector3 VerletRopeSimulationMono::GetPosition(int index) {
+  ComeToHooks();
+  const int last = static_cast<int>(_ropeSegments.size()) - 1;
+  if (index < 0 || index > last) return {};
+  const auto hook = index == 0      ? FindHook(AttachMode::AttachStart)
+                    : index == last ? FindHook(AttachMode::AttachEnd)
+                                    : std::nullopt;
+  return hook.value_or(_ropeSegments[index].posNow);
 }
 
 void VerletRopeSimulationMono::CreateRope(std::span<const rt::Vector3> list) {
   _ropeSegments.clear();
   for (rt::Vector3 position : list) _ropeSegments.push_back({position, position});
   _verletRope.segmentLength = static_cast<int>(list.size());
+  _verletRope._state = VerletRope::State::Lies;
 }
 
 void VerletRopeSimulationMono::CreateRope(int length, rt::Vector3 startPosition) {
   if (length < 0) throw rt::ArgumentOutOfRangeException("length");
-  CreateRope(_verletRope.HangFrom(startPosition, length));
+  std::vector<rt::Vector3> points;
+  for (; length > 0; --length, startPosition = FindBelow(startPosition, _verletRope.ropeSegLen))
+    points.push_back(startPosition);
+  CreateRope(points);
+  _verletRope._state = VerletRope::State::Hangs;
 }
 
 void VerletRopeSimulationMono::Simulate(float deltaTime) {
+  ComeToHooks();
+  _verletRope._state = VerletRope::State::Swings;
+  Move(deltaTime);
+}
+
+std::optional<rt::Vector3> VerletRopeSimulationMono::FindHook(AttachMode end) const {
+  std::optional<rt::Vector3> hook;
+  for (const VerletRopeAttach& attach : _verletRope._verletRopeAttaches)
+    if (attach.attachMode == end && attach.controlPoint) hook = attach.controlPoint->GetPosition();
+  return hook;
+}
+
+void VerletRopeSimulationMono::FitLength() {
+  const size_t count = std::max(_verletRope.segmentLength, 0);
+  if (_ropeSegments.size() > count) _ropeSegments.resize(count);
+  while (_ropeSegments.size() < count) {
+    const RopeSegment end = _ropeSegments.empty() ? RopeSegment() : _ropeSegments.back();
+    const rt::Vector3 place = FindBelow(end.posNow, _verletRope.ropeSegLen);
+    _ropeSegments.push_back({place, place - (end.posNow - end.posOld)});
+  }
+}
+
+void VerletRopeSimulationMono::ComeToHooks() {
   FitLength();
+  const auto start = FindHook(AttachMode::AttachStart), end = FindHook(AttachMode::AttachEnd);
+  if (_ropeSegments.empty() || !(start || end)) return;
+  using enum VerletRope::State;
+  const VerletRope::State state = _verletRope._state;
+  const float length = _verletRope.ropeSegLen * CountPieces(), dragged = state == Swings ? length * kMostDragged : 0;
+  const auto beyondDrag = [&](rt::Vector3 way) {
+    return way * std::max(1 - dragged / std::max(way.Magnitude(), kNear), 0.0f);
+  };
+  const rt::Vector3 first = _ropeSegments.front().posNow, last = _ropeSegments.back().posNow;
+  const rt::Vector3 startWay = beyondDrag(start ? *start - first : *end - last),
+                    endWay = end ? beyondDrag(*end - last) : startWay;
+  const float farthest = std::max(startWay.Magnitude(), endWay.Magnitude()), apart = Distance(startWay, endWay);
+  if (state != Hangs && farthest <= kNear) return;
+
+  std::vector<RopeSegment> carried = _ropeSegments;
+  for (size_t i = 0; i < carried.size(); ++i) {
+    const rt::Vector3 way = Lerp(startWay, endWay, float(i) / CountPieces());
+    carried[i] = {carried[i].posNow + way, carried[i].posOld + way};
+  }
+  const bool keepsShape = state != Hangs && apart <= (state == Swings ? length / 2 : _verletRope.ropeSegLen);
+  if (keepsShape && HasRoom(carried))
+    _ropeSegments = carried;
+  else if (state != Swings || std::max(farthest, apart) > length / 2)  // else it is dragged past what is in its way
+    Hang(start, end);
+}
+
+void VerletRopeSimulationMono::Hang(std::optional<rt::Vector3> start, std::optional<rt::Vector3> end) {
+  if (start && end) {
+    const float length = _verletRope.ropeSegLen * CountPieces();
+    const float slack = std::sqrt(std::max(length * length - (*end - *start).SqrMagnitude(), 0.0f));
+    for (size_t i = 0; i < _ropeSegments.size(); ++i) {
+      const float way = float(i) / CountPieces();
+      const rt::Vector3 place = FindBelow(Lerp(*start, *end, way), slack * std::min(way, 1 - way));
+      _ropeSegments[i] = {place, place};
+    }
+  } else {
+    CreateRope(_verletRope.segmentLength, start ? *start : *end);
+    if (end) std::ranges::reverse(_ropeSegments);
+  }
+  // It swings out unseen, and loses a tenth of its momentum in each step.
+  _verletRope._state = VerletRope::State::Swings;
+  for (int step = 0; step < kStepsToRest; ++step) {
+    Move(rt::Time::GetPhysicsStep());
+    for (RopeSegment& point : _ropeSegments) point.posOld = Lerp(point.posOld, point.posNow, 0.1f);
+  }
+  _verletRope._state = VerletRope::State::Lies;
+}
+
+rt::Vector3 VerletRopeSimulationMono::FindBelow(rt::Vector3 point, float drop) const {
+  const VerletRope& rope = _verletRope;
+  const rt::Vector3 pull = rope.worldForces.Normalized(), down = pull == rt::Vector3() ? -rt::Vector3::Up() : pull;
+  const auto ground = rope.isEnableCollision ? rt::Physics::Raycast({point, down}, drop + rope.collisionRadius,
+                                                                    uint32_t(rope.collisionLayerMask))
+                                             : std::nullopt;
+  const float free = ground ? std::min(ground->distance - rope.collisionRadius, drop) : drop;
+  return point + down * free + Cross(rt::Vector3::Forward(), down) * (drop - free);
+}
+
+bool VerletRopeSimulationMono::HasRoom(std::span<const RopeSegment> points) const {
+  for (size_t i = 1; _verletRope.isEnableCollision && i < points.size(); ++i) {
+    const rt::Vector3 from = points[i - 1].posNow, way = points[i].posNow - from;
+    if (rt::Physics::Raycast(rt::Ray::Towards(from, way), way.Magnitude(), uint32_t(_verletRope.collisionLayerMask)))
+      return false;
+  }
+  return true;
+}
+
+void VerletRopeSimulationMono::Move(float deltaTime) {
   KeepMomentum();
   ApplyForces(deltaTime);
   if (_ropeSegments.empty()) return;
@@ -36,16 +139,6 @@ void VerletRopeSimulationMono::Simulate(float deltaTime) {
   }
   ApplyControlPoints();
   for (int i = 0; _verletRope.isEnableCollision && i < _verletRope.collisionIterations; ++i) Collide();
-}
-
-void VerletRopeSimulationMono::FitLength() {
-  const size_t count = std::max(_verletRope.segmentLength, 0);
-  if (_ropeSegments.size() > count) _ropeSegments.resize(count);
-  while (_ropeSegments.size() < count) {
-    const RopeSegment end = _ropeSegments.empty() ? RopeSegment() : _ropeSegments.back();
-    const rt::Vector3 place = GetPosition(static_cast<int>(_ropeSegments.size()));
-    _ropeSegments.push_back({place, place - (end.posNow - end.posOld)});
-  }
 }
 
 void VerletRopeSimulationMono::KeepMomentum() {

@@ -1,3 +1,4 @@
+#include "engine/core/Describe.h"
 #include "engine/device/Screen.h"
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/render/RenderPipeline.h"
@@ -11,6 +12,14 @@
 #include "tests/support/TestLoop.h"
 
 namespace Kestrum::Nimbo::Rope {
+
+// Moves its object as late in the frame as a game can.
+struct LateMover : rt::Behaviour {
+  RT_OBJECT(LateMover)
+  void OnLateFrame() override { GetTransform()->Translate({0.1f, 0, 0}); }
+};
+RT_CLASS(LateMover, RT_BASES(rt::Behaviour));
+
 namespace {
 
 using rt::Ref;
@@ -78,6 +87,52 @@ TEST_F(RopeTest, HangsStillWhereItIsPutRightAfterItWasMadeCopiedOrShown) {
   expectStill("copied");
   for (const bool isShown : {false, true}) swing->SetActive(isShown);
   expectStill("shown");
+}
+
+TEST_F(RopeTest, IsNotThrownAboutWhenItsFigureTurnsRoundOrJumps) {
+  const auto figure = At({0, 5, 0}), hook = At({0.5f, 5, 0});
+  hook->SetParent(figure);
+  rope->AddAttachPoint({hook});
+  loop.Pass(0.1);
+  for (int turn = 0; turn < 2; ++turn) {
+    figure->SetLocalScale({turn ? 1.0f : -1.0f, 1, 1});
+    figure->Translate({20.0f * float(turn), 0, 0});
+    for (int frame = 0; frame < 60; ++frame, loop.Step())
+      ASSERT_LT(Distance(rope->GetPosition(1), hook->GetPosition() - Vector3{0, 29 * 0.12f, 0}), 2) << frame;
+  }
+}
+
+TEST_F(RopeTest, ATailSwingsUpBehindAFigureThatRuns) {
+  const auto figure = At({0, 5, 0});
+  rope->segmentLength = 12;
+  rope->ropeSegLen = 0.1f;
+  rope->AddAttachPoint({figure});
+  float highest = -9;
+  for (int frame = 0; frame < 30; ++frame, loop.Step(1.0 / 30)) {
+    figure->Translate({4.0f / 30, 0, 0});
+    highest = std::max(highest, rope->GetPosition(1).y);
+  }
+  EXPECT_GT(highest, 4.95f);
+}
+
+TEST_F(RopeTest, HangsStillWhateverPullsItOrIsInItsWay) {
+  Add<rt::SphereCollider>({0.6f, 1, 0})->GetTransform()->SetLocalScale(Vector3::One() * 0.6f);
+  Add<rt::BoxCollider>({8, 1, 0})->SetSize({1, 0.1f, 1});
+  for (const auto& [place, width, forces] : {std::tuple(-1.2f, 2.4f, Vector3{0, -9.8f, 0}),
+                                             {7.7f, 0, {0, -9.8f, 0}},
+                                             {20, 0, {0, 5, 0}},
+                                             {20, 2, {3, -9.8f, 0}}}) {
+    rope = Add<VerletRope>();
+    rope->isEnableCollision = true;
+    rope->worldForces = forces;
+    rope->AddAttachPoint({At({place, 1.5f, 0})});
+    if (width > 0) rope->AddAttachPoint({At({place + width, 1.5f, 0}), AttachMode::AttachEnd});
+    std::vector<Vector3> points;
+    for (int i = 0; i < 30; ++i) points.push_back(rope->GetPositionByIndex(i));
+    loop.Pass(1);
+    for (int i = 0; i < 30; ++i)
+      EXPECT_LT(Distance(rope->GetPositionByIndex(i), points[i]), 0.15f) << place << " " << i;
+  }
 }
 
 TEST_F(RopeTest, HangsAtItsLengthFollowsItsHookAndFallsWithoutIt) {
@@ -151,6 +206,11 @@ TEST_F(RopeTest, LiesOnTheGroundWhereItIsTooLong) {
   EXPECT_TRUE(isAboveGround()) << "it has grown";
   rope->CreateRope(30, {0, 1, 0});
   EXPECT_TRUE(isAboveGround());
+  rope = Add<VerletRope>();
+  rope->isEnableCollision = true;
+  rope->AddAttachPoint({At({5, 0, 0})});
+  loop.Pass(1);
+  EXPECT_GT(rope->GetPosition(1).y, 0.05f) << "It is tied to the ground.";
   rope = Add<VerletRope>();
   rope->isEnableCollision = true;
   rope->AddAttachPoint({At({-1, 1, 0})});
@@ -298,6 +358,17 @@ TEST_F(RopeTest, TheTubeHasARingForEachPieceAndIsClosed) {
   EXPECT_FALSE(mesh);
 }
 
+TEST_F(RopeTest, TheTubeIsAsThickBehindAFold) {
+  rope->_updateMode = UpdateMode::Manual;
+  const float y = -0.1f;
+  const std::vector<Vector3> points{{}, {-1, y, 0}, {0, y, 0}, {-1, y, 0}, {-2, y, 0}, {-3, y, 0}};
+  rope->CreateRope(points);
+  const auto drawer = Draw<VerletRopeMeshDrawer>();
+  loop.Step();
+  const auto vertices = drawer->GetComponent<rt::MeshFilter>()->mesh->GetVertices();
+  for (int i = 30; i < 36; ++i) EXPECT_NEAR(vertices[i].x, -3, 0.01f);
+}
+
 TEST_F(RopeTest, LiesAroundABallIsSeenThereAndAllocatesNothing) {
   auto ball = Add<rt::SphereCollider>();
   ball->GetTransform()->SetLocalScale(Vector3::One() * 2);
@@ -376,15 +447,14 @@ TEST_F(RopeTest, ARopeThatIsHiddenIsNotDrawnAlsoByAHolderElsewhere) {
 }
 
 TEST_F(RopeTest, IsDrawnUpToAHookThatIsMovedLateInTheFrame) {
-  const auto start = At({0, 5, 0}), end = At({1, 5, 0});
-  rope->AddAttachPoint({start});
-  rope->AddAttachPoint({end, AttachMode::AttachEnd});
   const auto line = Draw<VerletRopeLineDrawer>();
+  const auto start = Add<LateMover>({0, 5, 0}), end = Add<LateMover>({1, 5, 0});
+  rope->AddAttachPoint({start->GetTransform()});
+  rope->AddAttachPoint({end->GetTransform(), AttachMode::AttachEnd});
   loop.Pass(0.1);
-  rt::PostToMainThread([&] { start->Translate({0.3f, 0, 0}), end->Translate({0, 0.3f, 0}); });
-  loop.Step();
   const auto& points = line->GetComponent<rt::LineRenderer>()->positions;
-  EXPECT_EQ(std::pair(points.front(), points.back()), std::pair(start->GetPosition(), end->GetPosition()));
+  EXPECT_EQ(points.front(), start->GetTransform()->GetPosition());
+  EXPECT_EQ(points.back(), end->GetTransform()->GetPosition());
 }
 
 TEST_F(RopeTest, TheLineHasAsManyPointsAsTheRopeAlsoAfterItGrewOrShrank) {

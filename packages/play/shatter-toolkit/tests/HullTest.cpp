@@ -199,10 +199,10 @@ TEST_F(TriangulatorTest, ASieveKeepsItsHolesAndTheIslandsInThem) {
 
 // As where a handle reaches into the wall of a cup, or through it; and in a doll that holds a doll.
 TEST_F(TriangulatorTest, OutlinesThatOverlapOrLieInEachOtherAreFilledEachByItself) {
-  for (const auto& [x, y, half] : {Vector3(0, 2, 0.5f), {1.5f, 1.2f, 0.9f}}) {
+  for (const auto& [x, y, half] : {Vector3(0, 2, 0.5f), {-1.5f, 0.5f, 0.6f}}) {
     for (const bool isHollow : {false, true}) {
-      AddSquare(0, 0, 2);
       AddSquare(x, y, half);
+      AddSquare(0, 0, 2);
       if (isHollow) AddSquare(0, 0, 1, -1);
       ExpectFilled();
     }

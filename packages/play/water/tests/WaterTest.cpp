@@ -1,3 +1,4 @@
+#include "engine/core/Describe.h"
 #include "engine/device/Screen.h"
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/graphics/MeshShapes.h"
@@ -13,6 +14,14 @@
 #include "tests/support/TestLoop.h"
 
 namespace Kestrum::Nimbo::Water2D {
+
+// Moves the camera after a player, as late in the frame as a game can.
+struct CameraMan : rt::Behaviour {
+  RT_OBJECT(CameraMan)
+  void OnLateFrame() override { rt::Camera::GetMain()->GetTransform()->Translate({0.1f, 0, 0}); }
+};
+RT_CLASS(CameraMan, RT_BASES(rt::Behaviour));
+
 namespace {
 
 using rt::Ref;
@@ -214,6 +223,10 @@ TEST_F(WaterTest, FollowsTheGameToAnotherCamera) {
   loop.Step();
   EXPECT_EQ(tap->imageController->waterCollection->camera->GetOrthographicSize(), 1);
   EXPECT_EQ(closeUp->GetCullingMask(), ~(1 << kDropLayer)) << "it sees the water, not the drops";
+  rt::New<rt::SceneObject>("player")->AddComponent<CameraMan>();
+  loop.Pass(0.1);
+  EXPECT_EQ(tap->imageController->waterCollection->camera->GetTransform()->GetPosition(),
+            closeUp->GetTransform()->GetPosition());
 }
 
 TEST_F(WaterTest, KeepsTenSpareParticlesAndLeavesNothing) {
