@@ -45,8 +45,11 @@ rt::Matrix4x4 LookAtTarget::GetObjectToVirtual() const {
 void LookAtTarget::OnDataModify() {
   if (!ShowsItsRotation(*Pivot))
     throw rt::InvalidOperationException("无法获取" + Pivot->GetSceneObject()->GetName() + "旋转信息,缩放不能为0");
+  const Quaternion present = Pivot->GetLocalRotation();
+  if (present != _shown) _initRotation = present;
   _objectToVirtual = GetObjectToVirtual().GetRotation();
-  if (Pivot->GetLocalRotation() != _shown) _initRotation = Pivot->GetLocalRotation();
+  // The pivot's own axes count as they are at rest.
+  if (IndirectlyVirtualSpace) _objectToVirtual = *_objectToVirtual * Inverse(present) * _initRotation;
   SetDelayFrame(_delayFrame);
 }
 

@@ -226,7 +226,7 @@ TEST_F(GamePlayTest, AHeadWhoseTargetComesLaterStillKnowsItsRest) {
   EXPECT_NEAR(copy->Pivot->GetEulerAngles().y, 200, 0.01);
 }
 
-TEST_F(GamePlayTest, AHeadWithAxesOfItsOwnFollowsAlsoWhenItsFigureHasGrownOutOfNothing) {
+TEST_F(GamePlayTest, AHeadWithAxesOfItsOwnFollowsAlsoInAFigureThatGrowsAndAfterNewSettings) {
   const auto figure = rt::New<rt::SceneObject>("figure")->GetTransform();
   const auto look = rt::New<rt::SceneObject>("head")->AddComponent<LookAtTarget>();
   look->ReferenceSpace = figure;
@@ -240,8 +240,11 @@ TEST_F(GamePlayTest, AHeadWithAxesOfItsOwnFollowsAlsoWhenItsFigureHasGrownOutOfN
   figure->SetLocalScale({});
   loop.Step();
   figure->SetLocalScale(Vector3::One());
-  loop.Pass(0.1);
-  EXPECT_TRUE(rt::NearlyEqual(look->Pivot->TransformDirection(nose), Vector3(0.6f, 0, 0.8f)));
+  for (int time : {1, 2}) {
+    loop.Pass(0.1);
+    EXPECT_TRUE(rt::NearlyEqual(look->Pivot->TransformDirection(nose), Vector3(0.6f, 0, 0.8f))) << time;
+    look->OnDataModify();
+  }
 }
 
 TEST_F(GamePlayTest, ALayoutIsPutBackAndTouchesAreTold) {
