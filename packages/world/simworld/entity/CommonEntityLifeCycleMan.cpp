@@ -53,8 +53,8 @@ void CommonEntityLifeCycleMan::Assemble(rt::Ref<SWEntity> entity) {
   EntityMoves::BringParts(entity);
   const rt::Ref<EntityRegistry> registry = SimWorldMan::GetEntityRegistry();
   // Where a stage is loaded again in the frame that ends it, its former entities are still there.
-  if (const auto former = registry->GetEntity(entity->GetInstanceId()); former && former->GetDestroyed())
-    registry->UnregisterEntity(former);
+  if (!EntityMoves::FindAlive(entity->GetInstanceId()))
+    registry->UnregisterEntity(registry->GetEntity(entity->GetInstanceId()));
   registry->RegisterEntity(entity);
   const rt::Ref<EntityConf> conf = entity->entityConf;
   DataDrivenEntityConfCommon(entity, conf);
@@ -146,8 +146,8 @@ void CommonEntityLifeCycleMan::TrySpawnChildren(const rt::Ref<SWEntity>& entity,
   for (const auto& [id, link] : links) {
     if (entity->GetDestroyed()) return;
     if (link->GetParent().ChildKind == EntityChildKind::None) continue;  // a part, which is there already
-    const rt::Ref<SWEntity> other = EntityMoves::FindEntity(id);
-    if (!other || other->GetDestroyed()) {
+    const rt::Ref<SWEntity> other = EntityMoves::FindAlive(id);
+    if (!other) {
       // One that cannot be made stays stored, and the others come.
       LogFailure([&] { SimWorldMan::GetEntitySpawner()->SpawnByChildData(link, entity, options); });
     } else if (EntityExtensions::GetParentId(other) != entity->GetInstanceId()) {

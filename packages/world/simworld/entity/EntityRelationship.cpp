@@ -246,8 +246,7 @@ bool EntityRelationship::IsMoving(const rt::Ref<SWEntity>& entity) {
 
 bool EntityRelationship::LiesIn(rt::Ref<SWEntity> entity, const rt::Ref<SWEntity>& other) {
   while (entity && entity != other) {
-    entity = IsMoving(entity) ? PlaceChanges::Of(entity)->destination.Lock()
-                              : FindEntity(EntityExtensions::GetParentId(entity));
+    entity = IsMoving(entity) ? PlaceChanges::Of(entity)->destination.Lock() : EntityMoves::FindHolder(entity);
   }
   return !!entity;
 }

@@ -29,8 +29,8 @@ rt::Ref<TimeZoneMember> SWEntity::GetTimeZone() { return _tz; }
 void SWEntity::SetEntityData(rt::Ref<EntityData> data) {
   if (_state == EntityLifeTimeState::Destroyed) throw rt::ObjectDisposedException("entity已销毁");
   ThrowUnlessCreated("entity已经初始化，不能再设置entityData");
-  const rt::Ref<SWEntity> owner = EntityMoves::FindEntity(data->GetInstanceId());
-  if (owner && !owner->GetDestroyed() && owner != rt::Ref(this) && owner->GetEntityData() == data)
+  const rt::Ref<SWEntity> owner = EntityMoves::FindAlive(data->GetInstanceId());
+  if (owner && owner != rt::Ref(this) && owner->GetEntityData() == data)
     throw rt::ArgumentException("the data are those of " + owner->ToString() + ", which is alive");
   if (GetIsSceneEntity()) _presetId = GetPresetId();
   SetInstanceId(data->GetInstanceId());

@@ -10,13 +10,13 @@
 #include "world/simworld/entity/EntityProvider.h"
 #include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntitySignals.h"
-#include "world/simworld/stage/StageEntitiesProcessor.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/controllers/EntityTransformController.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/internal/EntityBags.h"
 #include "world/simworld/internal/WorldLog.h"
 #include "world/simworld/slots/SlotConf.h"
+#include "world/simworld/stage/StageEntitiesProcessor.h"
 #include "world/simworld/stage/StageRegistry.h"
 
 namespace Kestrum::Nimbo::SimWorld {
@@ -29,8 +29,7 @@ rt::Ref<Children> ChildrenOf(const rt::Ref<SWEntity>& parent) {
 }
 
 void EmitWithId(const rt::Ref<SWEntity>& listener, std::string_view eventName, const rt::Ref<SWEntity>& child) {
-  if (listener)
-    EntitySignalHelper::EmitWithArg(listener->GetInstanceId(), eventName, child->GetInstanceIdAsString());
+  if (listener) EntitySignalHelper::EmitWithArg(listener->GetInstanceId(), eventName, child->GetInstanceIdAsString());
 }
 
 void RemoveFromChildren(const rt::Ref<SWEntity>& parent, const rt::Ref<SWEntity>& child) {
@@ -56,8 +55,8 @@ void SyncClockAndRegion(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>
   for (const rt::Ref<SWEntity>& content : ContentsOf(entity)) SyncClockAndRegion(content, entity);
 }
 
-// Under this name the properties of a saved entity count which of its parts have left, and under that one whether it has
-// left its place in the scene. No property has such a name.
+// Under this name the properties of a saved entity count which of its parts have left, and under that one whether it
+// has left its place in the scene. No property has such a name.
 std::string CounterOf(const rt::Ref<SWEntity>& part) { return "left: " + part->GetEntityId(); }
 const std::string kHasLeft = "has left";
 // A data bag is shared by copies in several scenes, and each has its own place.
@@ -154,25 +153,40 @@ rt::Ref<EntityTransformData> PlaceIn(const rt::Ref<SWEntity>& whole, const rt::R
   return place;
 }
 
-// What the scene has in an entity is recorded on the scene's stage as long as the entity is there too. On other stages
-// the entity brings it along, and so has its record, by a link without a slot.
-void TakeRecordAlong(const rt::Ref<SWEntity>& part, const rt::Ref<SimWorldStage>& from,
-                     const rt::Ref<SimWorldStage>& to) {
-  const rt::Ref<SWEntity> whole = FindAbove(part);
-  if (!whole || EntityExtensions::GetParentId(part) != 0 || !EntityExtensions::IsPersistenceOn(part) ||
-      !EntityExtensions::IsPersistenceOn(whole))
-    return;
-  const rt::Ref<IStageSerializer> stored = to ? to->GetSerializer() : nullptr;
-  const bool comesHome = stored && whole->GetIsSceneEntity() && part->GetIsSceneEntity() &&
-                         stored->GetEntityData(whole->GetPresetId(), StageEntityKind::Preset) &&
-                         stored->IsEntityDeleted(part->GetPresetId());
-  if (comesHome) {
-    stored->AddEntity(part);
-    RemoveFromChildren(whole, part);
-  } else if (from && from->GetSerializer() && from->GetSerializer()->GetEntityData(part)) {
-    EntityMoves::RecordBelowParent(part, whole);
-    ChildrenOf(whole)->Get(part->GetInstanceId())->SetTransform(PlaceIn(whole, part));
-    RemoveFromStage(part, from);
+// Records the part below its whole, by a link without a slot. The next copy of that brings it along.
+void RecordInWhole(const rt::Ref<SWEntity>& part, const rt::Ref<SWEntity>& whole) {
+  EntityMoves::RecordBelowParent(part, whole);
+  rt::Ref<EntityChildData> link;
+  if (const auto children = ChildrenOf(whole); children && children->TryGetValue(part->GetInstanceId(), link))
+    link->SetTransform(PlaceIn(whole, part));
+}
+
+// What came with the template of another entity has no record at first.
+void RecordIfNew(const rt::Ref<SWEntity>& part) {
+  const rt::Ref<SWEntity> whole = EntityExtensions::GetParentId(part) == 0 ? EntityMoves::FindWhole(part) : nullptr;
+  if (!whole || EntityMoves::IsBelowParent(part, whole)) return;
+  const rt::Ref<SimWorldStage> stage = EntityExtensions::GetStage(part);
+  const bool isOnStage = stage && stage->GetSerializer() && stage->GetSerializer()->GetEntityData(part);
+  if (!isOnStage) RecordInWhole(part, whole);
+}
+
+void RecordNewParts(const rt::Ref<SWEntity>& whole) {
+  for (const rt::Ref<SWEntity>& part : PartsOf(whole)) {
+    if (!part->GetEntityData() || !EntityExtensions::IsPersistenceOn(part)) continue;
+    RecordIfNew(part);
+    RecordNewParts(part);
+  }
+}
+
+// Where the scene has the entity, the stage keeps what the scene has in it, too.
+void AddToStage(const rt::Ref<SWEntity>& entity, IStageSerializer& stored) {
+  stored.AddEntity(entity);
+  if (!entity->GetIsSceneEntity()) return;
+  for (const rt::Ref<SWEntity>& part : PartsOf(entity)) {
+    const bool wasAway = part->GetEntityData() && EntityMoves::IsBelowParent(part, entity);
+    if (!wasAway || !part->GetIsSceneEntity() || !stored.IsEntityDeleted(part->GetPresetId())) continue;
+    AddToStage(part, stored);
+    RemoveFromChildren(entity, part);
   }
 }
 
@@ -181,6 +195,11 @@ void BringPart(EntityChildData& link, const rt::Ref<rt::Transform>& whole, std::
   const rt::Ref<EntityData> record = EntityBags::Follow(link);
   if (!record) return;
   const EntityIdentityData identity = record->GetIdentity();
+  const rt::Vector3 place = whole->TransformPoint(link.GetTransform()->GetPosition());
+  // There may be several like it.
+  std::ranges::sort(fresh, {}, [&](const rt::Ref<SWEntity>& part) {
+    return rt::Distance(part->GetTransform()->GetPosition(), place);
+  });
   const auto same = std::ranges::find_if(fresh, [&](const rt::Ref<SWEntity>& part) { return identity.Matches(part); });
   rt::Ref<SWEntity> part;
   if (same != fresh.end()) {
@@ -191,8 +210,7 @@ void BringPart(EntityChildData& link, const rt::Ref<rt::Transform>& whole, std::
     part->GetTransform()->SetParent(whole, false);
     part->GetTransform()->SetLocalScale(link.GetTransform()->GetScale());
   }
-  part->GetTransform()->SetPositionAndRotation(whole->TransformPoint(link.GetTransform()->GetPosition()),
-                                               whole->GetRotation() * link.GetTransform()->GetRotation());
+  part->GetTransform()->SetPositionAndRotation(place, whole->GetRotation() * link.GetTransform()->GetRotation());
   if (link.GetEntityData()) part->SetEntityData(record);
 }
 
@@ -211,14 +229,20 @@ rt::Ref<SWEntity> EntityMoves::FindWhole(const rt::Ref<SWEntity>& part) {
 
 void EntityMoves::LeaveWhole(const rt::Ref<SWEntity>& part) {
   const rt::Ref<SWEntity> whole = FindAbove(part);
+  part->GetTransform()->SetParent(nullptr);
   if (!whole || !part->GetEntityData() || !EntityExtensions::IsPersistenceOn(part)) return;
   const rt::Ref<EntityData> data = part->GetEntityData();
   if (part->GetIsSceneEntity() && CountOf(data, PlaceCounterOf(part)) == 0) Count(data, PlaceCounterOf(part));
   // A data bag is shared with the copies in other scenes, which have parts of their own.
   const bool hasOtherCopies = whole->GetIsSceneEntity() && EntityExtensions::IsRootOfDataBag(whole);
-  if (whole->GetEntityData() && EntityExtensions::IsPersistenceOn(whole) && !hasOtherCopies)
+  if (whole->GetEntityData() && EntityExtensions::IsPersistenceOn(whole) && !hasOtherCopies) {
+    RecordIfNew(whole);
     Count(whole->GetEntityData(), CounterOf(part));
+  }
   RemoveFromChildren(whole, part);
+  EntityRelationship::SyncPersistenceRoot(part);
+  // Its own template may not have what hung in it.
+  RecordNewParts(part);
 }
 
 void EntityMoves::DropPartsThatLeft(const rt::Ref<SWEntity>& whole) {
@@ -242,10 +266,9 @@ void EntityMoves::BringParts(const rt::Ref<SWEntity>& whole) {
   const auto& links = children->RetrieveSource()->items;
   for (const auto& [id, link] : std::vector(links.begin(), links.end())) {
     if (link->GetParent().ChildKind != EntityChildKind::None) continue;
-    const rt::Ref<SWEntity> other = FindEntity(id);
-    if (other && !other->GetDestroyed())
+    if (FindAlive(id))
       children->Remove(id);  // it is somewhere else, and this link is from an older save
-    else  // One that cannot be made stays stored, and the others come.
+    else
       LogFailure([&] { BringPart(*link, whole->GetTransform(), fresh); });
   }
 }
@@ -322,12 +345,25 @@ void EntityMoves::ReturnToLastPlace(const rt::Ref<SWEntity>& entity) {
   if (!link || !link->GetTransform()) return;
   if (FindAbove(entity)) entity->GetTransform()->SetParent(nullptr);
   // Its size is still that of the scene, where it may lie in a group with a scale.
-  entity->GetTransform()->SetPositionAndRotation(link->GetTransform()->GetPosition(), link->GetTransform()->GetRotation());
+  entity->GetTransform()->SetPositionAndRotation(link->GetTransform()->GetPosition(),
+                                                 link->GetTransform()->GetRotation());
 }
 
 rt::Ref<SWEntity> EntityMoves::FindEntity(uint32_t instanceId) {
   const rt::Ref<EntityRegistry> registry = SimWorldMan::GetEntityRegistry();
   return registry && instanceId != 0 ? registry->GetEntity(instanceId) : nullptr;
+}
+
+rt::Ref<SWEntity> EntityMoves::FindAlive(uint32_t instanceId) {
+  const rt::Ref<SWEntity> found = FindEntity(instanceId);
+  for (rt::Ref<SWEntity> each = found; each; each = FindAbove(each))
+    if (each->GetDestroyed()) return nullptr;
+  return found;
+}
+
+rt::Ref<SWEntity> EntityMoves::FindHolder(const rt::Ref<SWEntity>& entity) {
+  const uint32_t parentId = EntityExtensions::GetParentId(entity);
+  return parentId != 0 ? FindEntity(parentId) : FindAbove(entity);
 }
 
 rt::Ref<EntityData> EntityMoves::NewDataOf(const rt::Ref<SWEntity>& entity) {
@@ -344,11 +380,19 @@ void EntityMoves::SetStage(const rt::Ref<SWEntity>& entity, const RecordText& st
   StageEntitiesProcessor::GetInstance()->RefreshEntity(entity);
   // A stage that ends takes its entities along, so what lies in them goes where they go.
   for (const rt::Ref<SWEntity>& content : ContentsOf(entity)) SetStage(content, stageName);
-  if (former == stageName) return;
-  const rt::Ref<StageRegistry> stages = SimWorldMan::GetStageRegistry();
-  TakeRecordAlong(entity, stages->GetStage(OrEmpty(former)), stages->GetStage(OrEmpty(stageName)));
-  for (const rt::Ref<SWEntity>& part : PartsOf(entity))
-    if (part->GetEntityData() && EntityExtensions::GetStageName(part) == former) SetStage(part, stageName);
+  if (former == stageName || OrEmpty(former).empty()) return;
+  const rt::Ref<SimWorldStage> from = SimWorldMan::GetStageRegistry()->GetStage(*former);
+  const rt::Ref<IStageSerializer> stored = from ? from->GetSerializer() : nullptr;
+  for (const rt::Ref<SWEntity>& part : PartsOf(entity)) {
+    if (!part->GetEntityData() || EntityExtensions::GetStageName(part) != former) continue;
+    if (stored && stored->GetEntityData(part)) {
+      // An entity that is not saved has no place for the record.
+      if (!EntityExtensions::IsPersistenceOn(entity)) continue;
+      RecordInWhole(part, entity);
+      stored->RemoveEntity(part);
+    }
+    SetStage(part, stageName);
+  }
 }
 
 void EntityMoves::RecordBelowParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent) {
@@ -359,6 +403,7 @@ void EntityMoves::RecordBelowParent(const rt::Ref<SWEntity>& entity, const rt::R
   }
   const rt::Ref<EntityData> data = parent->GetEntityData();
   if (!data) return;
+  RecordIfNew(parent);
   data->TryInitChildren();
   if (!data->GetChildren()) data->SetChildren(rt::New<Keelmoor::Dictionary<uint32_t, rt::Ref<EntityChildData>>>());
   const rt::Ref<Children> children = data->GetChildren();
@@ -372,11 +417,10 @@ void EntityMoves::RecordBelowParent(const rt::Ref<SWEntity>& entity, const rt::R
 }
 
 void EntityMoves::RecordOnStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& stage) {
-  if (!stage || !stage->GetSerializer() || !EntityExtensions::IsPersistenceOn(entity) || FindWhole(entity))
-    return;
+  if (!stage || !stage->GetSerializer() || !EntityExtensions::IsPersistenceOn(entity) || FindWhole(entity)) return;
   // The record of one that is there already may have gone into a data bag since.
   const bool isThere = stage->GetSerializer()->GetEntityData(entity) && !EntityExtensions::IsRootOfDataBag(entity);
-  if (!isThere && StageRegistry::CanLinkToStage(entity, stage, true)) stage->GetSerializer()->AddEntity(entity);
+  if (!isThere && StageRegistry::CanLinkToStage(entity, stage, true)) AddToStage(entity, *stage->GetSerializer());
 }
 
 void EntityMoves::EnterParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent,
@@ -406,7 +450,8 @@ void EntityMoves::EnterParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWE
     EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnDettach);
     EmitWithId(oldParent, CommonEventNames::OnChildDettach, entity);
   }
-  EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnParentChange, EntityParentChangeSignal{from, to});
+  EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnParentChange,
+                           EntityParentChangeSignal{from, to});
   EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnAttach);
   EmitWithId(parent, CommonEventNames::OnChildAttach, entity);
 
@@ -425,7 +470,7 @@ void EntityMoves::EnterStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimW
 
   // As above: first the new link, then the old ones go, then the events.
   if (isSaved && stage && stage->GetSerializer() && (changesStage || hadParent))
-    stage->GetSerializer()->AddEntity(entity);
+    AddToStage(entity, *stage->GetSerializer());
   const rt::Ref<SWEntity> oldParent = hadParent ? FindEntity(from.parentId) : nullptr;
   if (isSaved) RemoveFromChildren(oldParent, entity);
   if (hadParent) data->parentInfo = {};
@@ -439,7 +484,8 @@ void EntityMoves::EnterStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimW
 
   if (hadParent) {
     SyncClockAndRegion(entity, nullptr);
-    EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnParentChange, EntityParentChangeSignal{from, {}});
+    EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnParentChange,
+                             EntityParentChangeSignal{from, {}});
     EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnDettach);
     EmitWithId(oldParent, CommonEventNames::OnChildDettach, entity);
   }

@@ -22,8 +22,8 @@ void FillLink(EntityChildData& link, const rt::Ref<SWEntity>& entity);
 
 // Returns the entity with whose template this one came, or none. It comes with that again at the next start.
 rt::Ref<SWEntity> FindWhole(const rt::Ref<SWEntity>& part);
-// Notes that the part has left its whole: the next copy of that comes without it. In a scene, where both come back, it
-// outlives the whole.
+// Takes the part out of its whole, or out of a mere group. The next copy of the whole comes without it, and in a scene,
+// where both come back, it outlives the whole.
 void LeaveWhole(const rt::Ref<SWEntity>& part);
 // Removes from a fresh copy of a template what had left the last one.
 void DropPartsThatLeft(const rt::Ref<SWEntity>& whole);
@@ -44,5 +44,9 @@ void ReturnToLastPlace(const rt::Ref<SWEntity>& entity);
 rt::Ref<EntityData> NewDataOf(const rt::Ref<SWEntity>& entity);
 // Returns none for 0, for an unknown id and without a world.
 rt::Ref<SWEntity> FindEntity(uint32_t instanceId);
+// The same, but also none for one that ends with this frame, by itself or with what it is in.
+rt::Ref<SWEntity> FindAlive(uint32_t instanceId);
+// Returns in whose slot the entity lies, or whose part it is, or none.
+rt::Ref<SWEntity> FindHolder(const rt::Ref<SWEntity>& entity);
 
 }  // namespace Kestrum::Nimbo::SimWorld::EntityMoves

@@ -94,9 +94,7 @@ bool EntityPlacementController::CheckIsOutside(const Entity& childEnt) const {
 bool EntityPlacementController::CheckHeight(const Entity& childEnt) const {
   if (!EntityExtensions::IsPersistenceOn(childEnt)) return true;
   int height = HeightOf(childEnt->GetEntityData());
-  for (Entity below = GetOwnerEntity(); below && height <= kHighestTower;
-       below = SimWorldMan::GetEntityRegistry()->GetEntity(EntityExtensions::GetParentId(below)))
-    ++height;
+  for (Entity below = GetOwnerEntity(); below && height <= kHighestTower; below = EntityMoves::FindHolder(below)) ++height;
   if (height <= kHighestTower) return true;
   Log().Error(childEnt, "{0} would be too high to be saved on {1}", childEnt, GetOwnerEntity());
   return false;
@@ -242,11 +240,7 @@ bool EntityPlacementController::OperationalRemoveFromParent(const Entity& ent, b
   if (!Plainkit::IsValid(ent)) return false;
   uint32_t parentId = EntityExtensions::GetParentId(ent);
   if (parentId == 0) {
-    if (!ent->GetTransform()->GetParent()) return true;
-    EntityMoves::LeaveWhole(ent);
-    ent->GetTransform()->SetParent(nullptr);
-    // One that came with the template of another entity has no record of its own until now.
-    EntityRelationship::SyncPersistenceRoot(ent);
+    if (ent->GetTransform()->GetParent()) EntityMoves::LeaveWhole(ent);
     return true;
   }
   const EntityParentData link = ent->GetEntityData()->parentInfo.parentData;

@@ -8,6 +8,7 @@
 #include "world/simworld/entity/EntitySpawner.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/internal/EntityMoves.h"
 #include "world/simworld/internal/WorldLog.h"
 #include "world/simworld/stage/StageEntitiesProcessor.h"
 #include "world/simworld/stage/StageRegistry.h"
@@ -90,8 +91,8 @@ void SimWorldStage::OnStarted() {
   options.ignoreDataBagHashCode = stored->WasRestored();
   for (uint32_t id : stored->GetCommonInstances()) {
     if (SimWorldMan::GetStageRegistry().IsNull()) return;  // a listener has ended the world
-    const rt::Ref<SWEntity> other = SimWorldMan::GetEntityRegistry()->GetEntity(id);
-    if (other && !other->GetDestroyed()) {
+    const rt::Ref<SWEntity> other = EntityMoves::FindAlive(id);
+    if (other) {
       // Either a listener has sent it here, or it is somewhere else already, and this record is from an older save.
       if (EntityExtensions::GetParentId(other) != 0 || EntityExtensions::GetStageName(other) != _stageName) {
         if (const auto link = stored->GetEntityData(id, StageEntityKind::Common)) SpawnContents(*link, *other);
@@ -115,9 +116,9 @@ void SimWorldStage::SpawnContents(EntityChildData& link, SWEntity& other) {
   options.transformData = rt::New<EntityTransformData>();
   options.transformData->SetTransform(other.GetTransform(), false);
   for (const auto& [id, child] : std::vector(children->RetrieveSource()->items.begin(), children->RetrieveSource()->items.end())) {
-    const rt::Ref<SWEntity> alive = SimWorldMan::GetEntityRegistry()->GetEntity(id);
+    const rt::Ref<SWEntity> alive = EntityMoves::FindAlive(id);
     LogFailure([&] {
-      if (alive && !alive->GetDestroyed())
+      if (alive)
         SpawnContents(*child, *alive);
       else if (child->GetEntityData())
         SimWorldMan::GetEntitySpawner()->SpawnByData(child->GetEntityData(), options);

@@ -1,6 +1,7 @@
 // No toy is lost, and none comes back to another place than it was left at.
 #include <filesystem>
 #include <future>
+#include <regex>
 
 #include "engine/files/AppFolders.h"
 #include "engine/physics/Collider.h"
@@ -484,6 +485,84 @@ TEST_F(KeptToys, GoWithTheirBasketToOtherRooms) {
     open({"room"});
     EXPECT_EQ(balls(), "");
   }
+}
+
+// It was in another room, and comes home in a box.
+TEST_F(KeptToys, ComeHomeWithTheirBasketInABox) {
+  auto open = [&] {
+    Start();
+    world.Place(Text("basket", kSaved, 20) + Below(Text("ball", kSaved, 21)));
+    world.loop.Pass(0.1);
+  };
+  world.templates->Add("basket", Text("basket", kSaved));
+  open();
+  const uint32_t box = Spawn("box");
+  EXPECT_TRUE(EntityRelationship::GoToStage(world.Find(20), Stage("yard"), true, true));
+  EXPECT_TRUE(EntityRelationship::GoToStage(world.Find(box), Stage("yard"), true, true));
+  EXPECT_TRUE(Put(20, box));
+  EXPECT_TRUE(EntityRelationship::GoToStage(world.Find(box), Stage("room"), true, true));
+  EXPECT_TRUE(EntityRelationship::GoToStage(world.Find(20), Stage("room"), true, true));
+  open();
+  EXPECT_EQ(PlaceOf(21), "on room");
+}
+
+// The basket is back in its scene the next day, without the ball.
+TEST_F(KeptToys, StayInTheRoomToWhichABasketHasBroughtThemThatIsNotSaved) {
+  auto open = [&] {
+    Start();
+    world.Place(Text("basket", "{mode: Off}", 20) + Below(Text("ball", kSaved, 21)));
+    world.loop.Pass(0.1);
+  };
+  open();
+  EXPECT_TRUE(EntityRelationship::GoToStage(world.Find(20), Stage("yard"), true, true));
+  EXPECT_TRUE(EntityRelationship::GoToStage(world.Find(21), Stage("yard"), true, true));
+  open();
+  EXPECT_EQ(PlaceOf(20), "on room");
+  EXPECT_EQ(PlaceOf(21), "on yard");
+}
+
+// A cupboard comes with two drawers, and there is a ball in each. One is taken out, and a cup put in its place.
+TEST_F(KeptToys, StayInTheDrawersOfATemplate) {
+  auto drawer = [](int x) {
+    const std::string number = std::to_string(x), text = Text("drawer", kSaved) + Below(Text("ball", kSaved));
+    return "object Place\n  Transform\n    localPosition: " + number + " 0 0\n" +
+           Below(std::regex_replace(text, std::regex("&"), "&no" + number));
+  };
+  world.templates->Add("cupboard", Text("cupboard", kSaved) + Below(drawer(1)) + Below(drawer(2)));
+  world.templates->Add("cup", Text("cup", kSaved));
+  // Where all things are.
+  auto look = [&] {
+    std::multiset<std::string> all;
+    for (const Ref<SWEntity>& toy : SimWorldMan::GetEntityRegistry()->GetEntities()->Copy())
+      if (!toy->GetDestroyed()) all.insert(fmt::format("{} at {}", toy->GetEntityId(), toy->GetTransform()->GetPosition().x));
+    return all;
+  };
+  const Ref<SWEntity> cupboard = world.Spawn("cupboard");
+  world.loop.Pass(0.1);
+  const Ref<SWEntity> second = cupboard->GetTransform()->GetChild(3)->GetComponentInChildren<SWEntity>(true);
+  const Ref<SWEntity> ball = second->GetTransform()->GetChild(2)->GetComponent<SWEntity>();
+  EXPECT_TRUE(EntityRelationship::RemoveFromParent(ball, true));
+  ball->GetTransform()->SetPosition({5, 0, 0});
+  EntityStateExtensions::GotoState(ball, EntityStates::Disabled);
+  EXPECT_TRUE(Put(Spawn("cup"), second->GetInstanceId()));
+  const std::multiset<std::string> evening = look();
+  EXPECT_EQ(evening, (std::multiset<std::string>{"ball at 1", "ball at 5", "cup at 2", "cupboard at 0", "drawer at 1", "drawer at 2"}));
+  for (int day = 0; day < 2; ++day) {
+    Start();
+    world.loop.Pass(0.1);
+    EXPECT_EQ(look(), evening);
+  }
+}
+
+// It is replaced within a frame.
+TEST_F(KeptToys, LieInTheNextCopyOfTheirBox) {
+  const uint32_t box = Spawn("box"), ball = Spawn("ball");
+  EXPECT_TRUE(Put(ball, box));
+  const Ref<EntityData> record = world.Find(box)->GetEntityData();
+  world.Find(box)->Destroy(false);
+  SimWorldMan::GetEntitySpawner()->SpawnByData(record, {});
+  world.loop.Step();
+  EXPECT_EQ(PlaceOf(ball), In(box));
 }
 
 // A basket that a data bag holds stands with a ball in two scenes. In one of them it goes into a box, and is emptied.
