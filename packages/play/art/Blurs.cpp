@@ -23,8 +23,9 @@ RT_CLASS(SeparableBlur, RT_BASES(rt::Behaviour), RT_FIELD(DownSampleNum), RT_FIE
 RT_CLASS(MaskBlur, RT_BASES(SeparableBlur), RT_FIELD(BlurShader), RT_FIELD(isMask));
 RT_CLASS(MaskBlurEffect, RT_BASES(MaskBlur, rt::IImageEffect, rt::IEditorHooks), SHARED_VALUES);
 RT_CLASS(MaskBlurEffect_Layer, RT_BASES(MaskBlur, rt::IImageEffect), RT_FIELD(selectiveRenderLayer), SHARED_VALUES);
-RT_CLASS(FrameBlurEffect, RT_BASES(MaskBlur), RT_FIELD(BlurCameras), RT_FIELD(FrameBlurMaterial), RT_FIELD(TargetCam),
-         RT_FIELD(len), RT_FIELD(isDisableBlurCam));
+// Its picture is taken when all that appears together with it is there.
+RT_CLASS(FrameBlurEffect, RT_BASES(MaskBlur), RT_MARK(rt::ExecutionOrder, "1000"), RT_FIELD(BlurCameras),
+         RT_FIELD(FrameBlurMaterial), RT_FIELD(TargetCam), RT_FIELD(len), RT_FIELD(isDisableBlurCam));
 RT_CLASS(MaterialFrameBlurEffect, RT_BASES(MaskBlur), RT_FIELD(destRT).With(rt::NotSerialized), RT_FIELD(sourceTex));
 RT_CLASS(RapidBlurEffect, RT_BASES(SeparableBlur, rt::IImageEffect), RT_FIELD(CurShader), SHARED_VALUES);
 RT_CLASS(Blur, RT_BASES(rt::Behaviour, rt::IImageEffect), RT_FIELD(iterations), RT_FIELD(blurSpread),

@@ -199,5 +199,21 @@ TEST_F(Blurs, BackdropDoesNotStandInItsOwnPicture) {
   }
 }
 
+TEST_F(Blurs, BackdropShowsWhatAppearsTogetherWithIt) {
+  const auto page = rt::New<rt::SceneObject>("page");
+  page->SetActive(false);
+  const auto material = rt::New<rt::Material>(rt::Shader::Find("Unlit/Texture"));
+  const auto quad = test::Show(rt::MakeQuad(), material);
+  for (const auto& object : {quad, square}) object->GetTransform()->SetParent(page->GetTransform());
+  const auto blur = quad->AddComponent<FrameBlurEffect>();
+  blur->BlurShader = rt::Shader::Find(FrameBlurEffect::ShaderName);
+  blur->BlurCameras = {camera};
+  blur->FrameBlurMaterial = material;
+  blur->TargetCam = test::MakeCamera(1);
+  page->SetActive(true);
+  rt::DestroyImmediate(square);
+  EXPECT_EQ(test::Look(blur->TargetCam).At(0.5f, 0.5f), 'w');
+}
+
 }  // namespace
 }  // namespace KestrumPostProcessing
