@@ -42,7 +42,7 @@ class BaseDecalPainter : public rt::Component, public rt::ISaveCallbacks {
   // The material's texture property and the filter of each layer. The number of layers is settled at the first use.
   std::vector<std::string>& GetPropertyNames() { return m_PropertyNames; }
   std::vector<rt::FilterMode>& GetFilters() { return m_Filters; }
-  // The height of a stamp in the world.
+  // The height of a stamp in the world. A picture that is wider in shape than the layers is made smaller, to fit in.
   float GetProjectionSize() const { return m_ProjectionSize; }
   void SetProjectionSize(float size) { m_ProjectionSize = std::max(size, 0.01f); }
   // The size of the layers. After a change each one is empty at its next use.

@@ -1,4 +1,4 @@
-// The mesh as a decal's projector sees it, with _MainTex across the projector's whole picture.
+// The mesh as a decal's projector sees it, with _MainTex in the middle of the projector's picture.
 #ifdef VERTEX_STAGE
 uniform mat4 _TempVPMatrix;
 out vec2 uv;
@@ -11,5 +11,10 @@ void Project() {
 uniform sampler2D _MainTex;
 uniform vec4 _Color, _TempResolution;
 in vec2 uv;
-vec4 Picture() { return Once(_MainTex, gl_FragCoord.xy * _TempResolution.xy); }
+// As large as there is room for it in its own shape.
+vec4 Picture() {
+  vec2 room = _TempResolution.zw / vec2(textureSize(_MainTex, 0));
+  vec2 place = (gl_FragCoord.xy * _TempResolution.xy - 0.5) * room / min(room.x, room.y) + 0.5;
+  return place == clamp(place, 0.0, 1.0) ? Once(_MainTex, place) : vec4(0.0);
+}
 #endif
