@@ -35,9 +35,7 @@ Vector3 LookAtTarget::GetTargetPos() const {
 rt::Matrix4x4 LookAtTarget::GetObjectToVirtual() const {
   auto getAxis = [&](Vector3 authored, Vector3 own) {
     if (!IndirectlyVirtualSpace) return authored.Normalized();
-    return ReferenceSpace
-               ? ReferenceSpace->InverseTransformDirection(Pivot->TransformVector(own).Normalized()).Normalized()
-               : own;
+    return ReferenceSpace ? ReferenceSpace->InverseTransformDirection(Pivot->TransformDirection(own)) : own;
   };
   const Vector3 forward = getAxis(VirtualForward, Vector3::Forward()), up = getAxis(VirtualUp, Vector3::Up()),
                 right = Cross(up, forward);
@@ -47,9 +45,11 @@ rt::Matrix4x4 LookAtTarget::GetObjectToVirtual() const {
 void LookAtTarget::OnDataModify() {
   if (!ShowsItsRotation(*Pivot))
     throw rt::InvalidOperationException("无法获取" + Pivot->GetSceneObject()->GetName() + "旋转信息,缩放不能为0");
+  const Quaternion present = Pivot->GetLocalRotation();
+  if (present != _shown) _initRotation = present;
   _objectToVirtual = GetObjectToVirtual().GetRotation();
-  if (Pivot->GetLocalRotation() != _shown) _initRotation = Pivot->GetLocalRotation();
-  _knowsRest = true;
+  // The pivot's own axes count as they are at rest.
+  if (IndirectlyVirtualSpace) _objectToVirtual = *_objectToVirtual * Inverse(present) * _initRotation;
   SetDelayFrame(_delayFrame);
 }
 
@@ -72,8 +72,8 @@ void LookAtTarget::OnStarted() {
 void LookAtTarget::TakeRest() {
   // Code that has added the component has named the pivot only since.
   if (_weight == 0) OnCreated();
-  // A copy's pivot may have come turned.
-  if (_knowsRest) Pivot->SetLocalRotation(_initRotation);
+  // A copy's pivot may have come as the original had turned it.
+  if (Pivot->GetLocalRotation() == _shown) Pivot->SetLocalRotation(_initRotation);
   OnDataModify();
 }
 
@@ -163,6 +163,6 @@ RT_CLASS(LookAtTarget, RT_BASES(rt::Behaviour), RT_FIELD(Pivot), RT_FIELD(LookMo
          RT_FIELD(_maxHorizontalAngle), RT_FIELD(_maxVerticalAngle), RT_FIELD(_maxDistance), RT_FIELD(_rotateSpeed),
          RT_FIELD(IgnoreSpeed), RT_FIELD(Slerp), RT_FIELD(AutoRotateBack), RT_FIELD(Mode), RT_FIELD(_delayFrame),
          RT_FIELD(ShowGizmos), RT_FIELD(_initRotation).Hidden().With(rt::Serialized),
-         RT_FIELD(_shown).Hidden().With(rt::Serialized), RT_FIELD(_knowsRest).Hidden().With(rt::Serialized));
+         RT_FIELD(_shown).Hidden().With(rt::Serialized));
 
 }  // namespace Kestrum::GamePlay

@@ -86,8 +86,7 @@ class LookAtTarget : public rt::Behaviour, public MathUtils {
   bool _isStopping = false;
   float _weight = 0;
   rt::Quaternion _localRotation = rt::Quaternion::Identity(), _initRotation = rt::Quaternion::Identity();
-  rt::Quaternion _shown;    // how it has turned the pivot
-  bool _knowsRest = false;  // a copy knows it from its original
+  rt::Quaternion _shown;  // how it has turned the pivot; a copy knows it from its original
   std::optional<rt::Quaternion> _objectToVirtual;
 };
 

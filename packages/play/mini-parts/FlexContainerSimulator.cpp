@@ -151,6 +151,9 @@ void FlexContainerSimulator::Simulate(float deltaTime) {
 rt::JobHandle FlexContainerSimulator::ScheduleCollisions(const rt::JobHandle& dependency) const {
   auto collide = [this] {
     const auto& core = _body->core;
+    // A pinned anchor holds its vertex, also away from where that was at rest.
+    for (int vertex : _body->IndexMap)
+      if (core.dynamicWeights[vertex] == 0) core.velocities[vertex] = {};
     for (size_t i = 0; i < _anchors.size(); ++i) {
       const int a = _body->IndexMap[i], b = _body->IndexMap[(i + 1) % _anchors.size()];
       const Corvane::Math::Segment2D piece{core.vertices[a], core.vertices[b]};

@@ -19,6 +19,15 @@ void Place(rt::RectTransform& rect, rt::Vector2 position, rt::Vector2 size) {
   rect.SetSizeDelta(size);
 }
 
+// Leads from where the rectangle's local position counts to the space of `root`, or of the world when it does not lie
+// below that.
+rt::Matrix4x4 GetWayToRoot(const rt::RectTransform& rect, const rt::Ref<rt::RectTransform>& root) {
+  rt::Matrix4x4 way = rt::Matrix4x4::Identity();
+  for (auto up = rect.GetParent(); up && up != root; up = up->GetParent())
+    way = rt::Matrix4x4::TRS(up->GetLocalPosition(), up->GetLocalRotation(), up->GetLocalScale()) * way;
+  return way;
+}
+
 }  // namespace
 
 // The line along which the page is folded.
@@ -74,14 +83,16 @@ void VirtualPaper2DUI::Update(rt::Vector2 position) {
   topShadow->SetLocalScale({-sx, sy, 1});
   topShadow->SetAnchoredPosition({-sx * topShadowOffset, 0});
 
-  const rt::Vector3 front = top->GetPosition();
+  // Not in the world, where a window that is only opening may have no size.
+  const rt::Vector3 front = GetWayToRoot(*top, root).MultiplyPoint3x4(top->GetLocalPosition());
   const rt::Vector2 page = root->GetSizeDelta();
   for (const auto& rect : {bottomMask, top, backMask}) rect->SetSizeDelta(page);
   const Fold fold(page, position);
   if (fold.left > fold.width && (fold.left - fold.width) * fold.tan > fold.height) return;
   PlaceMasks(fold);
   PlaceShadows(fold);
-  top->SetPosition(front);  // The picture stays while its mask moves.
+  // The picture stays while its mask moves.
+  top->SetLocalPosition(GetWayToRoot(*top, root).Inverse().MultiplyPoint3x4(front));
 }
 
 // The top mask lies with its lower edge on the fold, and the back mask is the page mirrored at that edge.

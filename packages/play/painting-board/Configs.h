@@ -20,7 +20,7 @@ class PaintingBrushConfig : public rt::DataAsset {
   RT_OBJECT(PaintingBrushConfig)
   std::vector<SubBrush> Brushes;
   rt::FilterMode SampleMode = rt::FilterMode::Bilinear;
-  // Composing needs it. Its first pass copies "_SourceTexture", as that of "TinyModule/Painting/Board" does.
+  // Composing needs it. Its first pass copies "_SourceTexture", as that of "TinyModule/Painting/Brush" does.
   rt::Ref<rt::Material> Util;
   // Its y is the distance of the stamps from the stroke, to the left.
   rt::Vector2 PaintingOffset;

@@ -216,6 +216,35 @@ TEST_F(GamePlayTest, AHeadWhoseTargetComesLaterStillKnowsItsRest) {
     loop.Pass(0.1);
     EXPECT_NEAR(copy->Pivot->GetEulerAngles().y, 150, 0.01) << grows;
   }
+
+  // But a copy that is turned elsewhere rests there.
+  const auto copy = rt::Copy(look);
+  copy->Pivot->SetEulerAngles({0, 200, 0});
+  copy->Look = false;
+  copy->AutoRotateBack = true;
+  loop.Pass(0.1);
+  EXPECT_NEAR(copy->Pivot->GetEulerAngles().y, 200, 0.01);
+}
+
+TEST_F(GamePlayTest, AHeadWithAxesOfItsOwnFollowsAlsoInAFigureThatGrowsAndAfterNewSettings) {
+  const auto figure = rt::New<rt::SceneObject>("figure")->GetTransform();
+  const auto look = rt::New<rt::SceneObject>("head")->AddComponent<LookAtTarget>();
+  look->ReferenceSpace = figure;
+  look->Pivot = look->GetTransform();
+  look->Pivot->SetParent(figure, false);
+  look->Pivot->SetEulerAngles({0, 90, 90});
+  const Vector3 nose = look->Pivot->InverseTransformDirection(Vector3::Forward());
+  look->Target = rt::New<rt::SceneObject>("fly")->GetTransform();
+  look->Target->SetPosition({3, 0, 4});
+  look->Look = look->IgnoreSpeed = look->IndirectlyVirtualSpace = true;
+  figure->SetLocalScale({});
+  loop.Step();
+  figure->SetLocalScale(Vector3::One());
+  for (int time : {1, 2}) {
+    loop.Pass(0.1);
+    EXPECT_TRUE(rt::NearlyEqual(look->Pivot->TransformDirection(nose), Vector3(0.6f, 0, 0.8f))) << time;
+    look->OnDataModify();
+  }
 }
 
 TEST_F(GamePlayTest, ALayoutIsPutBackAndTouchesAreTold) {

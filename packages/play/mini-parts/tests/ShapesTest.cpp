@@ -62,6 +62,9 @@ TEST_F(ShapesTest, AContainerBulgesWhereABallPressesAndReturns) {
   EXPECT_GT(ring[0].trs->GetPosition().x, 2.4f);
   EXPECT_EQ(ring[0].trs->GetPosition().z, 1);
   EXPECT_NEAR(ring[6].trs->GetPosition().x, -2, 1e-3f);
+  ring[6].trs->SetPosition({-2.5f, 0, 1});
+  bag.Simulate(0.5f);
+  EXPECT_EQ(ring[6].trs->GetPosition().x, -2.5f) << "a pinned anchor goes where its game moves it";
   auto outline = AddLine();
   for (int i = 0; i <= 12; ++i) outline->positions.push_back(ring[i % 12].trs->GetPosition());
   test::Show(rt::MakeSphere(), test::Flat({1, 0, 0, 1}), {1.8f, 0, 0})
@@ -242,6 +245,9 @@ TEST_F(ShapesTest, ThePapersCornerFollowsTheFingerWhileItsFrontStays) {
   paper.topShadow = under(paper.top);
   for (auto* rect : {&paper.back, &paper.backShadow}) *rect = under(paper.backMask);
   paper.Reset({800, 600});
+  canvas->SetLocalScale({});
+  paper.Update({100, -200});
+  canvas->SetLocalScale(Vector3::One());
   const auto front = paper.top->GetWorldCorners();
   const Vector3 corner{400, -300, 0};
   ASSERT_LT(Distance(front[3], corner), 0.01f);

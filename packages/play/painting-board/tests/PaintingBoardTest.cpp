@@ -308,7 +308,7 @@ TEST_F(PaintingBoardTest, LoadingAPainterComposesItsBrushes) {
   brush->Brushes.push_back({{10, 2, 4, 4}, test::MakePlain(1, 1, kBlue)});
   EXPECT_THROW(brush->Initialize(), rt::NullReferenceException);
   EXPECT_FALSE(brush->GetIsInitialized());
-  brush->Util = board->GetBoardMaterial();
+  brush->Util = MakeMaterial("Painting/Brush");
   painter->StepOffset = 7;
   EXPECT_EQ(rt::Cast<PainterConfig>(painter->Copy())->StepOffset, 7);
   const Picture composed(brush->GetBrush());
@@ -316,8 +316,10 @@ TEST_F(PaintingBoardTest, LoadingAPainterComposesItsBrushes) {
   EXPECT_EQ(composed.Around(kBlue), (RectInt{10, 2, 4, 4}));
   EXPECT_EQ(composed.Count(kClear), 128 - 64 - 16);
 
-  // What is clear and black beside a piece does not darken the stamp's edge.
-  brush->Brushes.pop_back();
+  // What is clear and black in a stretched piece, or beside it, does not darken the stamp's edge.
+  const auto piece = test::MakeTexture(12, 12, [](int x, int y) { return x % 11 && y % 11 ? kWhite : kClear; });
+  piece->SetFilterMode(rt::FilterMode::Bilinear);
+  brush->Brushes = {{{0, 0, 15, 8}, piece}};
   brush->Initialize();
   painter->MinimumAngle = painter->MaximumAngle = 30;
   painter->ForcePaintEnd = true;
