@@ -230,7 +230,8 @@ uniform mat4 glstate_matrix_projection, engine_MatrixInvV;
 out vec3 direction;
 void main() {
   vec4 view = inverse(glstate_matrix_projection) * vec4(inPosition.xy, 1.0, 1.0);
-  direction = mat3(engine_MatrixInvV) * (view.xyz / view.w);
+  // Where a mirror has tilted the far plane, that may lie behind the eye.
+  direction = mat3(engine_MatrixInvV) * (view.xyz / -view.z);
   gl_Position = vec4(inPosition.xy, 1.0, 1.0);
 }
 fragment:

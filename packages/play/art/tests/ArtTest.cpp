@@ -146,6 +146,23 @@ TEST_F(Art, MirrorShowsTheFrontsOfWhatStandsAboveIt) {
   EXPECT_FALSE(rt::SceneObject::Find(name));
 }
 
+TEST_F(Art, AMirrorOnAWallShowsSkyAboveGround) {
+  auto camera = test::MakeCamera(1);
+  camera->SetIsOrthographic(false);
+  camera->GetTransform()->SetPosition({1, 1, -4});
+  camera->GetTransform()->LookAt({0, 0.3f, 1});
+  camera->SetClearFlags(rt::CameraClear::Skybox);
+  auto sky = camera->GetSceneObject()->AddComponent<rt::Skybox>()->material = MaterialOf("Skybox/Gradient");
+  for (const char* part : {"_SkyColor", "_HorizonColor"}) sky->SetColor(part, {0, 1, 1, 1});
+  sky->SetColor("_GroundColor", {1, 0, 0, 1});
+  auto wall = test::Show(rt::MakeCube(), MaterialOf("Kestrum/Art/Mirror"));
+  wall->GetTransform()->SetLocalScale({9, 0.001f, 9});
+  wall->GetTransform()->SetEulerAngles({-90, 0, 0});
+  wall->AddComponent<Kestrum::Nimbo::Art::Mirror>();
+  const test::Picture picture = test::Look(camera, "mirror-sky");
+  EXPECT_EQ((std::string{picture.At(0.1f, 0.6f), picture.At(0.9f, 0.6f), picture.At(0.5f, 0.05f)}), "ccr");
+}
+
 TEST_F(Art, LinesAboveAMirrorFaceTheirOwnCamera) {
   for (const bool isFlat : {false, true}) {
     auto line = rt::New<rt::SceneObject>("line")->AddComponent<rt::LineRenderer>();

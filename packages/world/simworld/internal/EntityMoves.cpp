@@ -224,7 +224,8 @@ void EntityMoves::FillLink(EntityChildData& link, const rt::Ref<SWEntity>& entit
 
 rt::Ref<SWEntity> EntityMoves::FindWhole(const rt::Ref<SWEntity>& part) {
   const rt::Ref<SWEntity> whole = FindAbove(part);
-  return whole && !whole->GetIsSceneEntity() && EntityExtensions::IsPersistenceOn(whole) ? whole : nullptr;
+  if (!whole || !EntityExtensions::IsPersistenceOn(whole)) return nullptr;
+  return !whole->GetIsSceneEntity() || IsBelowParent(part, whole) ? whole : nullptr;
 }
 
 void EntityMoves::LeaveWhole(const rt::Ref<SWEntity>& part) {
@@ -239,8 +240,8 @@ void EntityMoves::LeaveWhole(const rt::Ref<SWEntity>& part) {
     RecordIfNew(whole);
     Count(whole->GetEntityData(), CounterOf(part));
   }
-  RemoveFromChildren(whole, part);
   EntityRelationship::SyncPersistenceRoot(part);
+  RemoveFromChildren(whole, part);
   // Its own template may not have what hung in it.
   RecordNewParts(part);
 }

@@ -51,9 +51,17 @@ std::string ToyText(const std::string& id, const std::string& saving, const std:
          saving + "\n      _sections:\n" + kTwoSlots + kLeftAndRight;
 }
 
+// The same below another object.
+std::string Inside(std::string text) {
+  for (const std::string name : {"&left", "&right"})
+    for (size_t at = 0; (at = text.find(name, at)) != text.npos; at += name.size()) text.insert(at + 1, "inner");
+  for (size_t line = 0; line < text.size(); line = text.find('\n', line) + 1) text.insert(line, "  ");
+  return text;
+}
+
 struct Toy {
   std::string kind, place, state;
-  uint32_t parent = 0;
+  uint32_t parent = 0;  // what it hangs in, be it in a slot or not
   int score = 0, sticker = 0;
   bool operator==(const Toy&) const = default;
 };
@@ -117,7 +125,7 @@ class RandomPlay {
       case 3: return Note("wait"), world.loop.Pass(Below(8) ? 0.02 : 6);
       case 4: return OpenOrClose(kStages[Below(kStages.size())]);
       case 5: return DestroyToy(one);
-      case 6: return Note("{} leaves", id), Leave(one);
+      case 6: return Leave(one);
       case 7:
       case 8: return Note("{} to a stage", id), void(EntityRelationship::GoToStage(one, AnyStage(), true, true));
       case 9: return PutDown(one);
@@ -153,11 +161,15 @@ class RandomPlay {
   }
   Toy Describe(const Ref<SWEntity>& entity) const {
     const Ref<EntityData> data = entity->GetEntityData();
-    const uint32_t id = entity->GetInstanceId(), parent = data->parentInfo.parentId;
+    const Ref<rt::Transform> above = entity->GetTransform()->GetParent();
+    const Ref<SWEntity> holder = above ? above->GetComponentInParent<SWEntity>(true) : nullptr;
+    const uint32_t id = entity->GetInstanceId(), parent = holder ? holder->GetInstanceId() : 0;
     const std::string stage = OrEmpty(data->stageInfo.stageName);
     const rt::Vector3 place = parent != 0 ? entity->GetTransform()->GetLocalPosition() : entity->GetTransform()->GetPosition();
     Toy toy{entity->GetEntityId(), "", OrEmpty(data->GetCurrentState()), parent, ScoreOf(entity)->GetValue()};
-    toy.place = parent != 0 ? fmt::format("in {}/{}", parent, data->parentInfo.parentData.SlotIndex) : "on " + stage;
+    toy.place = parent == 0 ? "on " + stage : fmt::format("part of {}", parent);
+    if (data->parentInfo.parentId != 0)
+      toy.place = fmt::format("in {}/{}", data->parentInfo.parentId, data->parentInfo.parentData.SlotIndex);
     toy.place += fmt::format(" at {:.1f}", place.x);
     if (toy.state == EntityStates::Drag) toy.state = EntityStates::Settle;
     const auto sticker = data->GetSection<Sticker>();
@@ -183,15 +195,20 @@ class RandomPlay {
     world.Begin();
     _closed.clear();
     for (const char* stage : kStages) Open(stage);
-    world.loop.Step();
+    // What lies in a part of a thing that is in another part comes a frame after that.
+    world.loop.Pass(0.1);
   }
   void Open(const std::string& stage) {
     world.PlaceStage(stage);
     const auto number = std::ranges::find(kStages, stage) - kStages.begin();
-    world.Place(ToyText("box", "{mode: Normal}",
-                        fmt::format("    _instanceId: {}\n    _sceneEntityBits: 1\n    _presetStageName: {}\n"
-                                    "    _stageLinkingMode: Custom\n",
-                                    77 + number, stage)));
+    // A box with another one in it.
+    auto text = [&](int first) {
+      return ToyText("box", "{mode: Normal}",
+                     fmt::format("    _instanceId: {}\n    _sceneEntityBits: 1\n    _presetStageName: {}\n"
+                                 "    _stageLinkingMode: Custom\n",
+                                 first + number, stage));
+    };
+    world.Place(text(77) + Inside(text(87)));
   }
   void OpenOrClose(const std::string& stage) {
     if (_closed.erase(stage)) {
@@ -245,14 +262,17 @@ class RandomPlay {
     world.loop.Step();
   }
   void Leave(const Ref<SWEntity>& entity) {
+    // A part comes back with its whole only.
+    if (entity->GetTransform()->GetParent() && entity->GetEntityData()->parentInfo.parentId == 0) return;
     Picture all = Expect();
     const uint32_t id = entity->GetInstanceId();
+    Note("{} leaves", id);
     entity->Destroy(false);
     world.loop.Step();
     TakeAway(id, all, _away);
   }
   void PutDown(const Ref<SWEntity>& entity) {
-    if (entity->GetEntityData()->parentInfo.parentId != 0) return;
+    if (entity->GetTransform()->GetParent()) return;
     Note("put down {}", entity->GetInstanceId());
     EntityStateExtensions::GotoState(entity, EntityStates::Drag);
     entity->GetTransform()->SetPosition({float(Below(100)), 0, 0});
