@@ -102,15 +102,16 @@ TEST_P(Decals, AStickerGoesOnUnbrokenInAnotherPieceOfTheTexture) {
 TEST_P(Decals, APictureKeepsItsShapeOnEveryLayer) {
   painter->SetProjectionSize(0.5f);
   const auto camera = test::MakeCamera(0.5f);
-  for (auto [layer, picture, width, height] :
-       {std::tuple{std::pair{64, 64}, std::pair{20, 10}, 0.5f, 0.25f}, {{64, 64}, {10, 20}, 0.25f, 0.5f},
-        {{128, 64}, {10, 10}, 0.5f, 0.5f}, {{128, 64}, {20, 10}, 1.0f, 0.5f}, {{64, 128}, {10, 10}, 0.25f, 0.25f}}) {
+  for (auto [layer, picture, width, height] : {std::tuple{std::pair{64, 64}, std::pair{20, 10}, 0.5f, 0.25f},
+                                               {{64, 64}, {10, 20}, 0.25f, 0.5f},
+                                               {{128, 64}, {10, 10}, 0.5f, 0.5f},
+                                               {{128, 64}, {20, 10}, 1.0f, 0.5f},
+                                               {{64, 128}, {10, 10}, 0.25f, 0.25f}}) {
     painter->SetWidth(layer.first);
     painter->SetHeight(layer.second);
     painter->Clear();
     const std::vector<rt::Color32> white(picture.first * picture.second, {255, 255, 255, 255});
-    painter->GetPainter()->SetMainTexture(
-        rt::New<rt::Texture2D>(rt::Image{picture.first, picture.second, white}));
+    painter->GetPainter()->SetMainTexture(rt::New<rt::Texture2D>(rt::Image{picture.first, picture.second, white}));
     painter->Draw(Vector3(), kOut, kUp);
     const test::Picture seen = test::Look(camera);
     EXPECT_NEAR(seen.Count('w') / float(seen.width * seen.height), width * height, 0.03f) << width << " " << height;
