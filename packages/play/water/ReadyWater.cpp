@@ -4,6 +4,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
 #include "engine/scene/Layers.h"
+#include "engine/scene/SceneManager.h"
 #include "engine/scene/content/Copy.h"
 #include "engine/tasks/Time.h"
 
@@ -33,11 +34,14 @@ class CameraFollower : public rt::Behaviour {
 
  protected:
   void OnLateFrame() override {
-    // A tap that hung on something else was destroyed with that.
-    if (!tap) return rt::Destroy(GetSceneObject());
-
     const rt::Ref<rt::Camera> main = rt::Camera::GetMain();
     const rt::Ref<ImageController> images = GetComponent<ImageController>();
+    // A tap that hung on something else was destroyed with that. A copy of it may still pour.
+    if (!tap)
+      for (const auto& other : rt::SceneManager::FindComponents<WaterController>(true))
+        if (other->imageController == images) tap = other->GetTransform();
+    if (!tap) return rt::Destroy(GetSceneObject());
+
     // Each tap that has poured has all drops in its picture, also those of others, so only the first one shows it.
     const int64_t frame = rt::Time::GetFrameCount();
     const bool hasPoured = images->waterRenderer->GetMaterial()->values.Find("_cutoffs");

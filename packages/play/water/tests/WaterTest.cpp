@@ -229,11 +229,15 @@ TEST_F(WaterTest, FollowsTheGameToAnotherCamera) {
             closeUp->GetTransform()->GetPosition());
 }
 
-TEST_F(WaterTest, IsSeenAfterAnotherTapWentWithItsCan) {
+TEST_F(WaterTest, IsSeenAfterAnotherTapHasGoneWithItsCan) {
   const auto can = rt::New<rt::SceneObject>("can");
   tap->GetTransform()->SetParent(can->GetTransform());
   PassUnseen(0.1);
+  const auto copy = rt::Copy(can);
   rt::Destroy(can);
+  PassUnseen(0.1);
+  EXPECT_TRUE(copy->GetComponentInChildren<WaterController>()->imageController->waterRenderer->GetEnabled());
+  rt::Destroy(copy);
   tap = AddReadyWater({0, 4, 0});
   PassUnseen(0.1);
   EXPECT_TRUE(tap->imageController->waterRenderer->GetEnabled());
