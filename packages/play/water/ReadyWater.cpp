@@ -33,6 +33,9 @@ class CameraFollower : public rt::Behaviour {
 
  protected:
   void OnLateFrame() override {
+    // A tap that hung on something else was destroyed with that.
+    if (!tap) return rt::Destroy(GetSceneObject());
+
     const rt::Ref<rt::Camera> main = rt::Camera::GetMain();
     const rt::Ref<ImageController> images = GetComponent<ImageController>();
     // Each tap that has poured has all drops in its picture, also those of others, so only the first one shows it.
@@ -41,7 +44,7 @@ class CameraFollower : public rt::Behaviour {
     images->waterRenderer->SetEnabled(hasPoured && std::exchange(shownIn, frame) != frame);
 
     if (!main) return;
-    const float distance = tap ? main->WorldToScreenPoint(tap->GetPosition()).z : 0;
+    const float distance = main->WorldToScreenPoint(tap->GetPosition()).z;
     images->waterRenderer->GetTransform()->SetLocalPosition({0, 0, distance - 0.1f});
     if (main == _main && ViewOf(*main) == _view) return;
     if (ViewOf(*main).pixels != _view.pixels) {

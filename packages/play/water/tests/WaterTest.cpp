@@ -229,6 +229,16 @@ TEST_F(WaterTest, FollowsTheGameToAnotherCamera) {
             closeUp->GetTransform()->GetPosition());
 }
 
+TEST_F(WaterTest, IsSeenAfterAnotherTapWentWithItsCan) {
+  const auto can = rt::New<rt::SceneObject>("can");
+  tap->GetTransform()->SetParent(can->GetTransform());
+  PassUnseen(0.1);
+  rt::Destroy(can);
+  tap = AddReadyWater({0, 4, 0});
+  PassUnseen(0.1);
+  EXPECT_TRUE(tap->imageController->waterRenderer->GetEnabled());
+}
+
 TEST_F(WaterTest, KeepsTenSpareParticlesAndLeavesNothing) {
   auto countAll = [] { return rt::SceneManager::FindComponents<Water>(true).size(); };
   tap->setting.particleCount = 30;
