@@ -3,6 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/tasks/Time.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/Layout.h"
 #include "engine/ui/RawImage.h"
 #include "play/painting-board/internal/Layers.h"
 #include "scene-tools/ks-math/VectorMath.h"
@@ -14,7 +15,8 @@ RT_CLASS(PaintingBoard, RT_BASES(rt::Behaviour), RT_FIELD(m_Configs).Hidden().Wi
          RT_FIELD(m_Height).Hidden().With(rt::Serialized), RT_FIELD(m_PaintStep).Hidden().With(rt::Serialized),
          RT_FIELD(m_Mask).Hidden().With(rt::Serialized), RT_FIELD(m_MaskColor).Hidden().With(rt::Serialized),
          RT_FIELD(m_Seed).Hidden().With(rt::Serialized), RT_FIELD(m_Quality).Hidden().With(rt::Serialized));
-RT_CLASS(UIPaintingBoard, RT_BASES(PaintingBoard));
+// Layouts that are enabled with it come before it, and so place it before it looks where it is.
+RT_CLASS(UIPaintingBoard, RT_BASES(PaintingBoard), RT_MARK(rt::ExecutionOrder, "1"));
 
 using rt::CommandBuffer, rt::Ref, rt::Vector2, rt::Vector4;
 
@@ -246,7 +248,9 @@ void PaintingBoard::Clean(const Ref<rt::Texture>& alphaTexture, rt::Rect viewpor
 
 void UIPaintingBoard::RefreshRect() {
   if (!GetComponent<rt::RawImage>()) return;
-  rt::Canvas::PlaceCanvases();  // the camera may have moved in this frame
+  // In this frame the camera may have moved, and layouts may have been changed or be new.
+  rt::Canvas::PlaceCanvases();
+  rt::Layout::Update();
   const auto canvas = GetComponentInParent<rt::Canvas>();
   const auto corners = ::Kestrum::Nimbo::Math::UIMath::GetUIPoints(GetComponent<rt::RectTransform>(),
                                                                    canvas ? canvas->GetEventCamera() : nullptr);

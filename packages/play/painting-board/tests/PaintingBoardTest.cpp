@@ -1,4 +1,5 @@
 #include "engine/render/Camera.h"
+#include "engine/ui/Fitters.h"
 #include "engine/ui/RawImage.h"
 #include "play/paint/tests/Pictures.h"
 #include "play/painting-board/BoardEffects.h"
@@ -86,6 +87,17 @@ TEST_F(PaintingBoardTest, TheFingerMeetsABoardThatIsShownWhileTheCameraMoves) {
   camera->GetTransform()->SetPosition({3, 2, 0});
   image->GetSceneObject()->SetActive(true);
   EXPECT_LT(Distance(board->ScreenToPixel({64, 128}), {32, 64}), 0.01f);
+}
+
+TEST_F(PaintingBoardTest, TheFingerMeetsANewBoardThatIsFittedIntoItsParent) {
+  const auto page = Add<rt::RawImage>("page", {0, 0, 256, 256})->GetSceneObject();
+  page->SetActive(false);
+  const auto fitted = page->AddComponent<UIPaintingBoard>();
+  const auto fitter = page->AddComponent<rt::AspectRatioFitter>();
+  fitter->SetAspectRatio(0.5f);
+  fitter->SetAspectMode(rt::AspectMode::FitInParent);
+  page->SetActive(true);
+  EXPECT_EQ(fitted->GetRect(), (rt::Rect{0, 0, 128, 256}));
 }
 
 TEST_F(PaintingBoardTest, ASeedGivesKnownStamps) {
