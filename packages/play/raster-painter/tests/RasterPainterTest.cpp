@@ -97,9 +97,11 @@ TEST_F(RasterPainting, FingerPaintsAStretchedOrMirroredObject) {
 }
 
 TEST_F(RasterPainting, ABrushKeepsItsShapeOnEveryTarget) {
-  for (auto [target, brush, width, height] :
-       {std::tuple{std::pair{64, 64}, std::pair{20, 10}, 0.5f, 0.25f}, {{64, 64}, {10, 20}, 0.25f, 0.5f},
-        {{128, 64}, {10, 10}, 0.5f, 0.5f}, {{128, 64}, {20, 10}, 1.0f, 0.5f}, {{64, 128}, {10, 10}, 0.25f, 0.25f}}) {
+  for (auto [target, brush, width, height] : {std::tuple{std::pair{64, 64}, std::pair{20, 10}, 0.5f, 0.25f},
+                                              {{64, 64}, {10, 20}, 0.25f, 0.5f},
+                                              {{128, 64}, {10, 10}, 0.5f, 0.5f},
+                                              {{128, 64}, {20, 10}, 1.0f, 0.5f},
+                                              {{64, 128}, {10, 10}, 0.25f, 0.25f}}) {
     auto painter = Make(rt::MakeQuad(), 64);
     painter->SetWidth(target.first);
     painter->SetHeight(target.second);
