@@ -96,6 +96,25 @@ TEST_F(RasterPainting, FingerPaintsAStretchedOrMirroredObject) {
   }
 }
 
+TEST_F(RasterPainting, ABrushKeepsItsShapeOnEveryTarget) {
+  for (auto [target, brush, width, height] :
+       {std::tuple{std::pair{64, 64}, std::pair{20, 10}, 0.5f, 0.25f}, {{64, 64}, {10, 20}, 0.25f, 0.5f},
+        {{128, 64}, {10, 10}, 0.5f, 0.5f}, {{128, 64}, {20, 10}, 1.0f, 0.5f}, {{64, 128}, {10, 10}, 0.25f, 0.25f}}) {
+    auto painter = Make(rt::MakeQuad(), 64);
+    painter->SetWidth(target.first);
+    painter->SetHeight(target.second);
+    painter->Initialize();
+    painter->Alloc("wide skin", target.first, target.second, true);
+    painter->ClearRenderTarget("wide skin", {0, 0, 1, 1});
+    painter->Alloc("red", brush.first, brush.second, false);
+    painter->ClearRenderTarget("red", {1, 0, 0, 1});
+    painter->Draw("red", "wide skin", false, {0, 0, -1}, {0, 0, 1}, 0.5f, 2, {0, 1, 0}, true);
+    const test::Picture seen(painter->Peek("wide skin"));
+    EXPECT_NEAR(seen.Count('r') / float(seen.width * seen.height), width * height, 0.03f) << width << " " << height;
+    EXPECT_EQ(seen.At(0.5f + width * 0.45f, 0.5f + height * 0.45f), 'r') << width << " " << height;
+  }
+}
+
 TEST_F(RasterPainting, IsNotSupportedWhenOneKernelDoesNotCompile) {
   auto painter = Make(rt::MakeQuad(), 8);
   std::string text = "compute \"Broken\"\n";

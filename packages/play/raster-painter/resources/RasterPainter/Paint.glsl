@@ -14,8 +14,11 @@ void main() {
   if (IsOutside() || texelFetch(_ClipedResult, Texel() / 8, 0).r == 0.0) return;
   vec4 position = texelFetch(_PositionBuffer, Texel(), 0), clip = _MVPMatrix * position;
   if (position.w == 0.0 || !all(lessThanEqual(abs(clip.xyz), vec3(clip.w)))) return;
-  vec2 uv = clip.xy / clip.w * 0.5 + 0.5;
-  vec4 ink = textureLod(_ColorBuffer, uv, 0.0) * _Color;
+  // The brush is as large as there is room for it in its own shape.
+  vec2 uv = clip.xy / clip.w * 0.5 + 0.5, room = _Params.xy / _Params2.xy;
+  vec2 place = (uv - 0.5) * room / min(room.x, room.y) + 0.5;
+  if (place != clamp(place, 0.0, 1.0)) return;
+  vec4 ink = textureLod(_ColorBuffer, place, 0.0) * _Color;
   if (ink.a <= 0.0 || IsHidden(uv, Flatten(clip).z)) return;
   imageStore(_RWColorBuffer, Texel(), Blend(texelFetch(_PreviousColorBuffer, Texel(), 0), ink));
 }
