@@ -155,8 +155,12 @@ std::vector<Vector3> CombineVertics(Meshes meshs, Counts& vertexCounts, Matrices
 }
 
 std::vector<Vector3> CombineNormals(Meshes meshes, Counts& normalCountPerMesh, Matrices transforms) {
-  // Else they would lean over where a mesh is stretched more one way than another.
-  const auto forNormals = Collect(transforms, [](const Matrix4x4& matrix) { return matrix.Inverse().Transposed(); });
+  // Else they would lean over where a mesh is stretched more one way than another. They grow with their mesh.
+  const auto forNormals = Collect(transforms, [](const Matrix4x4& matrix) {
+    const float size = std::cbrt(matrix.Determinant());
+    return Matrix4x4::TRS({}, rt::Quaternion::Identity(), Vector3::One() * (size * size)) *
+           matrix.Inverse().Transposed();
+  });
   return Concatenate(meshes, &PMeshData::normals, normalCountPerMesh, forNormals, &Matrix4x4::MultiplyVector);
 }
 

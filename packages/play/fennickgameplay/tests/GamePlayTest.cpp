@@ -68,6 +68,8 @@ TEST_F(GamePlayTest, ValuesStayWithTheirVerticesAndLargeMeshesKeepTheirIndices) 
                               Matrix4x4::TRS({}, Quaternion::Euler({0, 45, 0}), Vector3::One());
   const PMeshData slope = PMeshTool::Combine(std::span(parts).last(1), std::span(&stretched, 1));
   EXPECT_NEAR(Dot(slope.normals[0], slope.vertices[2] - slope.vertices[0]), 0, 1e-5f);
+  const Matrix4x4 small = Matrix4x4::TRS({}, Quaternion::Identity(), Vector3::One() * 0.5f);
+  EXPECT_NEAR(PMeshTool::Combine(std::span(parts).last(1), std::span(&small, 1)).normals[0].Magnitude(), 0.5f, 1e-5f);
 
   parts[0].vertices.resize(65532);
   parts[0].normals.resize(65532);
