@@ -49,11 +49,11 @@ uniform mat4 engine_ObjectToWorld;
 uniform mat4 engine_MatrixVP;
 vec3 ObjectToWorld(vec3 point) { return (engine_ObjectToWorld * vec4(point, 1.0)).xyz; }
 vec4 ObjectToClip(vec3 point) { return engine_MatrixVP * (engine_ObjectToWorld * vec4(point, 1.0)); }
-// Right for any scale, mirrored ones too; not normalised.
+// Right for any scale, also of what is mirrored or flat; not normalised.
 vec3 NormalToWorld(vec3 normal) {
   mat3 m = mat3(engine_ObjectToWorld);
   mat3 cofactors = mat3(cross(m[1], m[2]), cross(m[2], m[0]), cross(m[0], m[1]));
-  return cofactors * normal * sign(dot(m[0], cofactors[0]));
+  return cofactors * (dot(m[0], cofactors[0]) < 0.0 ? -normal : normal);
 }
 )";
 

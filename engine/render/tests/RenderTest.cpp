@@ -375,6 +375,17 @@ TEST_F(RenderTest, BakedLightTakesTheAmbientLightsPlaceAndFogHidesWhatIsFar) {
   EXPECT_EQ(row()[3], blue);
 }
 
+TEST_F(RenderTest, WhatIsPressedFlatIsLitLikeTheRest) {
+  Add<Light>("sun", {})->type = LightType::Directional;
+  for (float thickness : {0.0f, 1.0f}) {
+    auto box = AddMesh("box", {thickness * 2 - 1, 0, 0}, "Lit/Simple", Color::White());
+    box->GetTransform()->SetLocalScale({1, 1, thickness});
+  }
+  const Image image = DrawFrame();
+  EXPECT_EQ(PixelOf(image, 84, 128), PixelOf(image, 172, 128));
+  EXPECT_GT(PixelOf(image, 84, 128).r, 200);
+}
+
 TEST_F(RenderTest, BonesMoveSkinnedMeshes) {
   auto skin = Add<SkinnedMeshRenderer>("skin", {50, 0, 0});
   skin->mesh = MakeQuad();
