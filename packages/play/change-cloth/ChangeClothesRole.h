@@ -27,6 +27,7 @@ namespace Kestrum::Nimbo::ChangeCloth {
 //         _clothName: "crown"
 //         _clothInfo: {_bodyPart: 头部 _clothBonePath: "Head"}
 //     # A skinned part brings bones that are named like the character's, and its meshes on objects of their own.
+//     # What else hangs on its bones stays on the character for good: a stiff bow is a skinned mesh too, with one bone.
 //     object Coat
 //       Kestrum.Nimbo.ChangeCloth.PartCloth &coat
 //         _clothName: "coat"
