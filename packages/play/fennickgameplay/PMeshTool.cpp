@@ -155,13 +155,14 @@ std::vector<Vector3> CombineVertics(Meshes meshs, Counts& vertexCounts, Matrices
 }
 
 std::vector<Vector3> CombineNormals(Meshes meshes, Counts& normalCountPerMesh, Matrices transforms) {
-  // Else they would lean over where a mesh is stretched more one way than another. They grow with their mesh.
-  const auto forNormals = Collect(transforms, [](const Matrix4x4& matrix) {
-    const float size = std::cbrt(matrix.Determinant());
-    return Matrix4x4::TRS({}, rt::Quaternion::Identity(), Vector3::One() * (size * size)) *
-           matrix.Inverse().Transposed();
-  });
-  return Concatenate(meshes, &PMeshData::normals, normalCountPerMesh, forNormals, &Matrix4x4::MultiplyVector);
+  // Right for any scale, also of what is mirrored or flat. They grow with their mesh.
+  return Concatenate(
+      meshes, &PMeshData::normals, normalCountPerMesh, transforms, [](const Matrix4x4& matrix, Vector3 normal) {
+        const Vector3 x = matrix.GetColumn(0).XYZ(), y = matrix.GetColumn(1).XYZ(), z = matrix.GetColumn(2).XYZ();
+        const Vector3 turned = Cross(y, z) * normal.x + Cross(z, x) * normal.y + Cross(x, y) * normal.z;
+        const float size = std::sqrt(matrix.GetLossyScale().SqrMagnitude() / 3);
+        return size == 0 ? Vector3() : turned / (matrix.Determinant() < 0 ? -size : size);
+      });
 }
 
 std::vector<rt::Vector4> CombineTangents(Meshes meshes, Counts& tangentCountPerMesh, Matrices transforms) {

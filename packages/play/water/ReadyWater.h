@@ -13,6 +13,11 @@ constexpr int kDropLayer = 30, kSurfaceLayer = 29;
 //
 //   auto tap = AddReadyWater({0, 3, 0});
 //   tap->loopTime = -1;
+//
+// A glass that is put from place to place leaves its water behind. To carry it along, the glass is a kinematic body
+// that follows the finger by its velocity:
+//
+//   glass->velocity = (finger - glass->GetTransform()->GetPosition().XY()) * 5;
 rt::Ref<WaterController> AddReadyWater(rt::Vector3 emitter);
 
 }  // namespace Kestrum::Nimbo::Water2D

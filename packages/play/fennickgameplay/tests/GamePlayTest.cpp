@@ -70,6 +70,9 @@ TEST_F(GamePlayTest, ValuesStayWithTheirVerticesAndLargeMeshesKeepTheirIndices) 
   EXPECT_NEAR(Dot(slope.normals[0], slope.vertices[2] - slope.vertices[0]), 0, 1e-5f);
   const Matrix4x4 small = Matrix4x4::TRS({}, Quaternion::Identity(), Vector3::One() * 0.5f);
   EXPECT_NEAR(PMeshTool::Combine(std::span(parts).last(1), std::span(&small, 1)).normals[0].Magnitude(), 0.5f, 1e-5f);
+  const Matrix4x4 flat = Matrix4x4::TRS({}, Quaternion::Identity(), {1, 1, 0});
+  const PMeshData leaf = PMeshTool::Combine(std::span(parts).last(1), std::span(&flat, 1));
+  EXPECT_TRUE(leaf.normals[0].Normalized() == parts[1].normals[0]);
 
   parts[0].vertices.resize(65532);
   parts[0].normals.resize(65532);
