@@ -79,8 +79,8 @@ class HWRasterPainter : public rt::Behaviour {
   void Read(const std::string& name, const rt::Ref<rt::RenderTexture>& buffer);
 
   // Paints or wipes one stamp; nothing happens before the state is COMMON. The projector is given in world space. Its
-  // picture is `projectionSize` high: everywhere when it is orthographic, else at a distance of 1. A brush that is wider
-  // in shape than the target is made smaller, to fit in.
+  // picture is `projectionSize` high: everywhere when it is orthographic, else at a distance of 1. A brush that is
+  // wider in shape than the target is made smaller, to fit in.
   void Draw(const std::string& brushName, const std::string& targetName, bool isWipe, rt::Vector3 origin,
             rt::Vector3 direction, float projectionSize, float clipDistance, rt::Vector3 upwards, bool orthographic);
 

@@ -20,8 +20,8 @@ void SetStage(const rt::Ref<SWEntity>& entity, const RecordText& stageName);
 // Gives the link what it leads to: the entity's data, or the bag that has it.
 void FillLink(EntityChildData& link, const rt::Ref<SWEntity>& entity);
 
-// Returns the entity with which this one comes at the next start, or none: that has it from its template, or has brought
-// it along from a scene.
+// Returns the entity with which this one comes at the next start, or none: that has it from its template, or has
+// brought it along from a scene.
 rt::Ref<SWEntity> FindWhole(const rt::Ref<SWEntity>& part);
 // Takes the part out of its whole, or out of a mere group. The next copy of the whole comes without it, and in a scene,
 // where both come back, it outlives the whole.

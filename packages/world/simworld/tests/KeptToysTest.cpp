@@ -534,7 +534,8 @@ TEST_F(KeptToys, StayInTheDrawersOfATemplate) {
   auto look = [&] {
     std::multiset<std::string> all;
     for (const Ref<SWEntity>& toy : SimWorldMan::GetEntityRegistry()->GetEntities()->Copy())
-      if (!toy->GetDestroyed()) all.insert(fmt::format("{} at {}", toy->GetEntityId(), toy->GetTransform()->GetPosition().x));
+      if (!toy->GetDestroyed())
+        all.insert(fmt::format("{} at {}", toy->GetEntityId(), toy->GetTransform()->GetPosition().x));
     return all;
   };
   const Ref<SWEntity> cupboard = world.Spawn("cupboard");
@@ -546,7 +547,8 @@ TEST_F(KeptToys, StayInTheDrawersOfATemplate) {
   EntityStateExtensions::GotoState(ball, EntityStates::Disabled);
   EXPECT_TRUE(Put(Spawn("cup"), second->GetInstanceId()));
   const std::multiset<std::string> evening = look();
-  EXPECT_EQ(evening, (std::multiset<std::string>{"ball at 1", "ball at 5", "cup at 2", "cupboard at 0", "drawer at 1", "drawer at 2"}));
+  EXPECT_EQ(evening, (std::multiset<std::string>{"ball at 1", "ball at 5", "cup at 2", "cupboard at 0", "drawer at 1",
+                                                 "drawer at 2"}));
   for (int day = 0; day < 2; ++day) {
     Start();
     world.loop.Pass(0.1);
