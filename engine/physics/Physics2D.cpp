@@ -3,6 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
 #include "engine/graphics/Mesh.h"
+#include "engine/math/Polygon.h"
 #include "engine/physics/PhysicsWorld2D.h"
 #include "engine/physics/SolidSet.h"
 #include "engine/physics/SpringJoint2D.h"
@@ -31,12 +32,7 @@ namespace {
 
 bool IsInsidePaths(Vector2 point, const std::vector<std::vector<Vector2>>& paths) {
   bool isInside = false;
-  for (const auto& path : paths) {
-    for (size_t i = 0; i < path.size(); ++i) {
-      Vector2 a = path[i], b = path[(i + 1) % path.size()];
-      isInside ^= (a.y > point.y) != (b.y > point.y) && point.x < a.x + (b.x - a.x) * (point.y - a.y) / (b.y - a.y);
-    }
-  }
+  for (const auto& path : paths) isInside ^= Surrounds(path, point);
   return isInside;
 }
 

@@ -2,6 +2,7 @@
 
 #include <mutex>
 
+#include "engine/math/Polygon.h"
 #include "engine/tasks/Threads.h"
 #include "rendering/corvane/math/Segment.h"
 #include "rendering/corvane/mesh/TrianglulationMesh.h"
@@ -17,15 +18,6 @@ int FindNearest(const std::vector<rt::Vector2>& vertices, rt::Vector2 point) {
   for (int i = 1; i < std::ssize(vertices) && Distance(vertices[nearest], point) >= 0.000001f; ++i)
     if (Distance(vertices[i], point) < Distance(vertices[nearest], point)) nearest = i;
   return nearest;
-}
-
-bool IsInside(const std::vector<rt::Vector2>& ring, rt::Vector2 point) {
-  bool isInside = false;
-  for (size_t i = 0; i < ring.size(); ++i) {
-    const rt::Vector2 a = ring[i] - point, b = ring[(i + 1) % ring.size()] - point;
-    if ((a.y > 0) != (b.y > 0) && (Corvane::Math::Cross2(a, b) > 0) == (b.y > 0)) isInside = !isInside;
-  }
-  return isInside;
 }
 
 }  // namespace
@@ -133,7 +125,7 @@ void FlexContainerSimulator::Simulate(float deltaTime) {
     const rt::Transform& place = *collider->GetTransform();
     const rt::Vector3 center = place.TransformPoint({collider->offset.x, collider->offset.y, 0});
     // One that a quick finger has torn out may come back in.
-    if (!IsInside(outline, center.XY())) continue;
+    if (!rt::Surrounds(outline, center.XY())) continue;
     _circles.push_back({center.x, center.y, collider->radius * std::abs(place.GetLossyScale().x)});
   }
 

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <map>
+#include <ranges>
 
 #include "engine/core/Exception.h"
 #include "engine/core/Log.h"
+#include "engine/math/Polygon.h"
 
 namespace Kestrum::Nimbo::ShatterToolkit {
 
@@ -97,12 +99,7 @@ class Clipping {
   bool IsHole(const Loop& loop) const { return GetArea(loop) < 0; }
 
   bool IsAround(const Loop& loop, Vector2 point) const {
-    bool isAround = false;
-    for (size_t place = 0; place < loop.size(); ++place) {
-      const Vector2 a = At(loop, place), b = At(loop, place + 1);
-      if ((a.y > point.y) != (b.y > point.y)) isAround ^= (Turn(a, b, point) > 0) == (b.y > a.y);
-    }
-    return isAround;
+    return rt::Surrounds(std::views::transform(loop, [&](int32_t edge) { return _points[edges[edge]]; }), point);
   }
 
   // The parts of a mesh may overlap, or lie in each other. A hole belongs to the smallest outline that is all around

@@ -55,6 +55,10 @@ struct KeptToys : testing::Test {
     for (const char* stage : stages) world.PlaceStage(stage);
     world.loop.Step();
   }
+  void ForgetSaves() {
+    world.End();
+    std::filesystem::remove_all(rt::AppFolders::GetPersistentData() + "/appdata/simworld");
+  }
   uint32_t Spawn(const char* id) { return world.Spawn(id)->GetInstanceId(); }
   bool Put(uint32_t toy, uint32_t below, int slot = 0) {
     return EntityRelationship::DirectlySetParent(world.Find(toy), world.Find(below), slot, ResetTransformPolicy::All, true);
@@ -254,8 +258,7 @@ TEST_F(KeptToys, StayWhereTheyWerePutThoughTheSceneHasThemElsewhere) {
   };
   auto moveIn = [&](const std::string& id) {
     basket = id;
-    world.End();
-    std::filesystem::remove_all(rt::AppFolders::GetPersistentData() + "/appdata/simworld");
+    ForgetSaves();
     sleep();
   };
   auto take = [&](uint32_t toy, float x) {
@@ -416,8 +419,7 @@ TEST_F(KeptToys, ComeAlongInTheirBasketThoughADataBagHoldsThem) {
   world.templates->Add("full", Text("full", kSaved) + Below(Text("pet", kInBag)));
   for (const char* id : {"empty", "full"}) {
     basket = id;
-    world.End();
-    std::filesystem::remove_all(rt::AppFolders::GetPersistentData() + "/appdata/simworld");
+    ForgetSaves();
     sleep();
     const uint32_t box = world.Spawn("box", {7, 0, 0})->GetInstanceId();
     EXPECT_TRUE(Put(20, box));
@@ -460,8 +462,7 @@ TEST_F(KeptToys, GoWithTheirBasketToOtherRooms) {
   world.templates->Add("full", Text("full", kSaved) + Below(Text("ball", kSaved)));
   for (const char* id : {"empty", "full"}) {
     basket = id;
-    world.End();
-    std::filesystem::remove_all(rt::AppFolders::GetPersistentData() + "/appdata/simworld");
+    ForgetSaves();
     open({"room", "yard"});
     EntityStateExtensions::GotoState(world.Find(21), EntityStates::Disabled);
     carry(20, "yard");

@@ -7,14 +7,13 @@ void Project() {
   gl_Position = _TempVPMatrix * vec4(ObjectToWorld(inPosition.xyz), 1.0);
 }
 #else
+#include "Paint/Fit.glsl"
 #include "Paint/Once.glsl"
 uniform sampler2D _MainTex;
 uniform vec4 _Color, _TempResolution;
 in vec2 uv;
-// As large as there is room for it in its own shape.
 vec4 Picture() {
-  vec2 room = _TempResolution.zw / vec2(textureSize(_MainTex, 0));
-  vec2 place = (gl_FragCoord.xy * _TempResolution.xy - 0.5) * room / min(room.x, room.y) + 0.5;
+  vec2 place = Fit(gl_FragCoord.xy * _TempResolution.xy, _TempResolution.zw, vec2(textureSize(_MainTex, 0)));
   return place == clamp(place, 0.0, 1.0) ? Once(_MainTex, place) : vec4(0.0);
 }
 #endif

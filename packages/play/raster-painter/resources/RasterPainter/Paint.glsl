@@ -1,5 +1,6 @@
 // The two pixel programs. The brush times _Color is laid over the target, and a wipe takes its alpha's share off the
 // target's alpha. On a single channel the brush's alpha fills or empties the red channel alone.
+#include "Paint/Fit.glsl"
 #include "Paint/Over.glsl"
 uniform sampler2D _PositionBuffer, _ColorBuffer, _PreviousColorBuffer, _ClipedResult;
 layout(binding = 0, rgba8) writeonly uniform image2D _RWColorBuffer;
@@ -14,9 +15,7 @@ void main() {
   if (IsOutside() || texelFetch(_ClipedResult, Texel() / 8, 0).r == 0.0) return;
   vec4 position = texelFetch(_PositionBuffer, Texel(), 0), clip = _MVPMatrix * position;
   if (position.w == 0.0 || !all(lessThanEqual(abs(clip.xyz), vec3(clip.w)))) return;
-  // The brush is as large as there is room for it in its own shape.
-  vec2 uv = clip.xy / clip.w * 0.5 + 0.5, room = _Params.xy / _Params2.xy;
-  vec2 place = (uv - 0.5) * room / min(room.x, room.y) + 0.5;
+  vec2 uv = clip.xy / clip.w * 0.5 + 0.5, place = Fit(uv, _Params.xy, _Params2.xy);
   if (place != clamp(place, 0.0, 1.0)) return;
   vec4 ink = textureLod(_ColorBuffer, place, 0.0) * _Color;
   if (ink.a <= 0.0 || IsHidden(uv, Flatten(clip).z)) return;
