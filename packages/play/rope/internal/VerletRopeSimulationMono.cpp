@@ -31,7 +31,8 @@ void VerletRopeSimulationMono::CreateRope(std::span<const rt::Vector3> list) {
 void VerletRopeSimulationMono::CreateRope(int length, rt::Vector3 startPosition) {
   if (length < 0) throw rt::ArgumentOutOfRangeException("length");
   std::vector<rt::Vector3> points;
-  for (; length > 0; --length, startPosition = FindBelow(startPosition, _verletRope.ropeSegLen))
+  float side = 1;
+  for (; length > 0; --length, startPosition = FindBelow(startPosition, _verletRope.ropeSegLen, side))
     points.push_back(startPosition);
   CreateRope(points);
   _verletRope._state = VerletRope::State::Hangs;
@@ -53,9 +54,10 @@ std::optional<rt::Vector3> VerletRopeSimulationMono::FindHook(AttachMode end) co
 void VerletRopeSimulationMono::FitLength() {
   const size_t count = std::max(_verletRope.segmentLength, 0);
   if (_ropeSegments.size() > count) _ropeSegments.resize(count);
+  float side = 1;
   while (_ropeSegments.size() < count) {
     const RopeSegment end = _ropeSegments.empty() ? RopeSegment() : _ropeSegments.back();
-    const rt::Vector3 place = FindBelow(end.posNow, _verletRope.ropeSegLen);
+    const rt::Vector3 place = FindBelow(end.posNow, _verletRope.ropeSegLen, side);
     _ropeSegments.push_back({place, place - (end.posNow - end.posOld)});
   }
 }
@@ -93,8 +95,8 @@ void VerletRopeSimulationMono::Hang(std::optional<rt::Vector3> start, std::optio
     const float length = _verletRope.ropeSegLen * CountPieces();
     const float slack = std::sqrt(std::max(length * length - (*end - *start).SqrMagnitude(), 0.0f));
     for (size_t i = 0; i < _ropeSegments.size(); ++i) {
-      const float way = float(i) / CountPieces();
-      const rt::Vector3 place = FindBelow(Lerp(*start, *end, way), slack * std::min(way, 1 - way));
+      float way = float(i) / CountPieces(), side = 1;
+      const rt::Vector3 place = FindBelow(Lerp(*start, *end, way), slack * std::min(way, 1 - way), side);
       _ropeSegments[i] = {place, place};
     }
   } else {
@@ -110,14 +112,17 @@ void VerletRopeSimulationMono::Hang(std::optional<rt::Vector3> start, std::optio
   _verletRope._state = VerletRope::State::Lies;
 }
 
-rt::Vector3 VerletRopeSimulationMono::FindBelow(rt::Vector3 point, float drop) const {
+rt::Vector3 VerletRopeSimulationMono::FindBelow(rt::Vector3 point, float drop, float& side) const {
   const VerletRope& rope = _verletRope;
   const rt::Vector3 pull = rope.worldForces.Normalized(), down = pull == rt::Vector3() ? -rt::Vector3::Up() : pull;
   const auto ground = rope.isEnableCollision ? rt::Physics::Raycast({point, down}, drop + rope.collisionRadius,
                                                                     uint32_t(rope.collisionLayerMask))
                                              : std::nullopt;
-  const float free = ground ? std::min(ground->distance - rope.collisionRadius, drop) : drop;
-  return point + down * free + Cross(rt::Vector3::Forward(), down) * (drop - free);
+  if (!ground) return point + down * drop;
+  const float free = std::min(ground->distance - rope.collisionRadius, drop);
+  const rt::Vector3 aside = Cross(ground->normal, rt::Vector3::Forward()).Normalized();
+  if (Dot(aside, down) * side < -kNear) side = -side;
+  return point + down * free + aside * (side * (drop - free));
 }
 
 bool VerletRopeSimulationMono::HasRoom(std::span<const RopeSegment> points) const {

@@ -24,8 +24,9 @@ class VerletRopeSimulationMono : public rt::Object, public IVerletRopeSimulation
   void ComeToHooks();
   // Lets it hang still from one hook or two.
   void Hang(std::optional<rt::Vector3> start, std::optional<rt::Vector3> end);
-  // Returns the place so far below. What the rope collides with is in the way: the rest of the way goes aside.
-  rt::Vector3 FindBelow(rt::Vector3 point, float drop) const;
+  // Returns the place so far below. What the rope collides with is in the way: the rest of the way goes aside, and
+  // down where that slopes. `side` is 1 or -1, and changes for that.
+  rt::Vector3 FindBelow(rt::Vector3 point, float drop, float& side) const;
   // Whether nothing that it collides with cuts a rope there.
   bool HasRoom(std::span<const RopeSegment> points) const;
 

@@ -222,6 +222,12 @@ TEST_F(RopeTest, LiesOnTheGroundWhereItIsTooLong) {
   rope->AddAttachPoint({At({-1, 9.5f, 0})});
   rope->AddAttachPoint({At({1, 9.5f, 0}), AttachMode::AttachEnd});
   EXPECT_LT(rope->GetPosition(0.5f).y, 8.5f) << "It hangs below what is between its hooks.";
+  Add<rt::SphereCollider>({20, 0.6f, 0})->GetTransform()->SetLocalScale(Vector3::One() * 1.2f);
+  rope = Add<VerletRope>();
+  rope->isEnableCollision = true;
+  rope->AddAttachPoint({At({19.5f, 2, 0})});
+  for (int i = 0; i < rope->segmentLength; ++i)
+    EXPECT_GT(Distance(rope->GetPositionByIndex(i), {20, 0.6f, 0}), 0.65f) << "It goes down beside a ball, " << i;
 }
 
 TEST_F(RopeTest, HangsBesideAShelfAndStaysUnderOneWhenItsHookMovesWhileItIsHidden) {
