@@ -25,6 +25,13 @@ class ArrayWrapper : public rt::Object, public IRawWrapper {
     wrapper->values = std::move(values);
     return wrapper;
   }
+  // Copies the items of whatever can be walked, such as a ReadOnlyList.
+  template <class List>
+  static rt::Ref<ArrayWrapper> FromList(const List& list) {
+    auto wrapper = rt::New<ArrayWrapper>();
+    for (const auto& item : list) wrapper->values.push_back(item);
+    return wrapper;
+  }
   const std::vector<T>& ToList() const { return values; }
 
   rt::Box GetRaw() const override { return values; }

@@ -39,7 +39,8 @@ class FlexContainerSimulator {
   void SetEdgeCompilance(float value) { _edgeCompilance = std::max(value, kHardest); }
   float GetAreaCompilance() const { return _areaCompilance; }
   void SetAreaCompilance(float value) { _areaCompilance = std::max(value, kHardest); }
-  // How much it gives when it is away from where it was built. One that is carried along needs a large value, like 100.
+  // How much it gives when it is away from where it was built. One that is carried along needs a large value, like 100,
+  // and 0 samples: a quick finger would leave points between its anchors behind, and crumple it.
   float GetOriginCompilance() const { return _originCompilance; }
   void SetOriginCompilance(float value) { _originCompilance = std::max(value, kHardest); }
   float GetDamping() const { return _damping; }

@@ -7,6 +7,7 @@
 // all over counts a quarter of its pixels. A pixel counts when a channel, weighted by `colorFilter`, differs from the
 // background by more than the first threshold, and the mask's channel (0 to 3, red to alpha) differs from the invalid
 // value by more than the second. That value is 0, or 1 with `inverseMask`. There need not be a mask.
+// Where neither has more alpha than the first threshold, source and background are alike, whatever their colours.
 //
 // All of them wait for the graphics device. A texture with a side of one pixel is an InvalidOperationException.
 namespace App::Main::TinyModule::TextureHelper {

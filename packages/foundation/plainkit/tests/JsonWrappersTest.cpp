@@ -1,6 +1,7 @@
 #include "engine/text/Json.h"
 #include "foundation/plainkit/JsonWrappers.h"
 #include "foundation/plainkit/LogHandler.h"
+#include "foundation/plainkit/ReadOnlyList.h"
 
 namespace plainkit_test {
 using namespace Plainkit;
@@ -23,6 +24,8 @@ TEST(JsonWrappers, AreWrittenAndReadByTheEngine) {
   auto read = rt::FromJson<rt::Ref<Levels>>(text);
   EXPECT_EQ(read->ToDictionary(), wrapper->ToDictionary());
   EXPECT_EQ(rt::ToJson(ArrayWrapper<int>::FromArray({1, 2})), R"({"values":[1,2]})");
+  std::vector<int> items = {3, 4};
+  EXPECT_EQ(rt::ToJson(ArrayWrapper<int>::FromList(ReadOnlyList(items))), R"({"values":[3,4]})");
 }
 
 TEST(JsonWrappers, GiveTheirContentWithoutTheirTypes) {

@@ -354,6 +354,9 @@ TEST_F(PaintingBoardTest, CountsFollowSizeFilterAndMask) {
   EXPECT_EQ(GetCount(counter, red, black, all, left, 1, true, 0.5f), 150);
   EXPECT_EQ(GetCount(counter, red, black, all, left, 1, 0.3f, Vector2{0.9f, 0.5f}), 50);
   EXPECT_EQ(GetCount(counter, red, black, {0, 1, 1, 1}, nullptr, 0, false, 0.5f), 0);
+  // A soft rubber leaves more than it shows.
+  for (auto [alpha, count] : {std::pair{0, 0}, {20, 0}, {30, 16}})
+    EXPECT_EQ(GetCount(counter, test::MakePlain(8, 8, {115, 75, 40, uint8_t(alpha)}), {}, nullptr, 0, 0.1f), count);
   EXPECT_THROW(GetCount(counter, red, black, left, 4, 0.5f), rt::IndexOutOfRangeException);
   EXPECT_THROW(GetCount(counter, left, black, nullptr, 0, 0.5f), rt::InvalidOperationException);
 }

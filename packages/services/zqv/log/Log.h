@@ -76,6 +76,9 @@ class IScreenPrinter : public rt::Interface {
 //   _logger = Log::GetLogger("Music");      its level can be set in the debug console and is remembered
 class Log {
  public:
+  // A mark for members of games' classes. The runtime itself does not read it.
+  static constexpr rt::Tag CustomLogAttribute{"CustomLogAttribute"};
+
   static inline bool GlobalEnabled = true;
 
   // Returns the logger without a tag, or null when the service cannot start.

@@ -14,8 +14,8 @@ vec4 Classify(bool isMasked) {
   ivec2 size = textureSize(_MainTex, 0), pixel = ivec2(uv / _CPParams.xy * vec2(size) - 0.5);
   if (any(greaterThanEqual(pixel + 1, size))) return vec4(0.0);
   vec4 seen = texelFetch(_MainTex, pixel, 0), difference = abs(seen - _CPSourceBackgroundColor) * _CPColorFilter;
-  // Whatever colours they hold, clear pixels are alike.
-  bool counts = max(seen.a, _CPSourceBackgroundColor.a) > 0.0 && any(greaterThan(difference, _CPParams.zzzz));
+  // Whatever colours they hold, pixels that are clear or nearly so are alike.
+  bool counts = max(seen.a, _CPSourceBackgroundColor.a) > _CPParams.z && any(greaterThan(difference, _CPParams.zzzz));
   if (isMasked) {
     float mask = dot(textureLod(_CPMaskTexture, (vec2(pixel) + 0.5) / vec2(size), 0.0), _CPMaskChannelMixer);
     counts = counts && abs(mask - _CPParams.w) > _CPParams1.x;
