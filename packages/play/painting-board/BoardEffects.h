@@ -12,7 +12,7 @@ class CombineBoardEffect : public rt::Behaviour {
   // The passes of the copy shader.
   enum class Pass { Blend, Add, BlendAdd, Save, FXAA };
 
-  // Without one the background is white. A change drops what Clean has baked; to have the same one fresh, set none first.
+  // Without one the background is white. A change drops what Clean has baked; for the same one afresh, set none first.
   const rt::Ref<rt::Texture>& GetBackground() const { return m_Background; }
   void SetBackground(rt::Ref<rt::Texture> background) {
     m_HasNewBackground |= background != m_Background;
