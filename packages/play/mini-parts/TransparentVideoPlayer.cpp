@@ -51,7 +51,7 @@ void TransparentVideoPlayer::Play() {
   const bool wasStopped = std::exchange(_pausesAfterFrame, false);
   _player->Play();
   _isPlaying = true;
-  if (wasStopped || _frame <= GetStartFrame() || _frame >= _frameCount - 1) GoToStart();
+  if (wasStopped || _frame <= GetStartFrame() || IsAtEnd()) GoToStart();
 }
 
 void TransparentVideoPlayer::Stop() {
@@ -71,25 +71,28 @@ void TransparentVideoPlayer::GoToStart() { _player->SetFrame(_frame = GetStartFr
 void TransparentVideoPlayer::NotePlace() {
   if (!_isPrepared) return;
   _isAway |= !_player->IsActiveAndEnabled();
+  if (_isAway) return;
   if (_player->IsPrepared()) {
     const rt::FilmInfo film = _player->GetInfo();
     _frame = int64_t(_player->GetTime() * film.frameRate + 1e-4);
     _frameCount = film.frameCount;
     _isPlaying = _player->IsPlaying();
-  } else if (!_isAway) {
+  } else {
     _frame = 0;  // Somebody has stopped the player itself.
   }
 }
 
 void TransparentVideoPlayer::GoBackToPlace() {
   if (!std::exchange(_isAway, false)) return;
+  if (_isPlaying && IsAtEnd()) return GoToStart();  // It was hidden because it ended.
   _player->SetFrame(_frame);
   if (!_isPlaying) _player->Pause();
 }
 
-void TransparentVideoPlayer::OnUpdate(rt::Ref<rt::VideoPlayer>, int64_t) {
+void TransparentVideoPlayer::OnUpdate(rt::Ref<rt::VideoPlayer>, int64_t frame) {
   if (!_isPrepared) return Complain("OnUpdate be executed.But that is not Prepared.");
   rt::Ref self(this);
+  _frame = frame;  // If it is the last one, the film may be hidden before the end of this frame.
   PrepareTexture();
   if (!_isPrepared) return;  // The callback has cleared it.
   Draw();

@@ -55,6 +55,7 @@ class TransparentVideoPlayer : public rt::Behaviour {
   void Draw();
   void Complain(std::string_view what);
   int64_t GetStartFrame() const { return std::min(_frameCount, m_FirstFrameIndex); }
+  bool IsAtEnd() const { return _frame >= _frameCount - 1; }
 
   bool m_PlayOnPrepared = false;
   int64_t m_FirstFrameIndex = 0;

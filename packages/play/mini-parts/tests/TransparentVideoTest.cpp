@@ -154,6 +154,27 @@ TEST_F(TransparentVideoTest, PlaysAsItWasToldToWhileItWasHidden) {
   }
 }
 
+TEST_F(TransparentVideoTest, PlaysAgainWhenItIsShownAfterItHidAtItsEnd) {
+  const auto film = player->GetSceneObject();
+  player->EndReached.Add([&](const rt::Ref<rt::VideoPlayer>&) { film->SetActive(false); });
+  video->SetPlayOnPrepared(true);
+  for (const double step : {0.05, 0.02})
+    for (const bool playsOnStart : {true, false}) {
+      player->playOnStart = playsOnStart;
+      film->SetActive(true);
+      video->Initialize(test::GetFilm("counting"));
+      for (int i = 0; i < 150 && film->GetActiveSelf(); ++i) {
+        Settle();
+        loop.Step(step);
+      }
+      ASSERT_FALSE(film->GetActiveSelf());
+      film->SetActive(true);
+      if (!playsOnStart) video->Play();
+      Pass(8);
+      EXPECT_TRUE(player->IsPlaying() && player->GetFrame() < 12) << step << playsOnStart;
+    }
+}
+
 TEST_F(TransparentVideoTest, RefusesWhatComesTooEarly) {
   ZQV::Impl::ModuleSteps::AddStarts();
   video->SetUtilShader(nullptr);
