@@ -80,9 +80,13 @@ class ShakeTween : public Tween {
   ShakeTween(Delegate<Vector3()> get, Delegate<void(Vector3)> set, float duration, const ShakeSettings& settings)
       : Tween(duration), _get(std::move(get)), _set(std::move(set)), _offsets(1) {
     const int swings = int(std::clamp(double(settings.vibrato) * std::min(GetDuration(), 1e6f), 2.0, 10000.0));
+    // Swings spend nothing on axes without strength, so that a shake along one axis has all of it.
+    const Vector3 strength = settings.strength;
+    const Vector3 axes{float(strength.x != 0), float(strength.y != 0), float(strength.z != 0)};
     Vector3 direction = Random::OnUnitSphere();
     for (int i = 0; i < swings - 1; ++i) {
-      _offsets.push_back(direction * settings.strength * (settings.fadesOut ? 1 - float(i) / (swings - 1) : 1));
+      direction = (direction * axes).Normalized();
+      _offsets.push_back(direction * strength * (settings.fadesOut ? 1 - float(i) / (swings - 1) : 1));
       direction = Quaternion::AngleAxis(Random::Range(0.f, settings.randomness), Random::OnUnitSphere()) * -direction;
     }
     _offsets.emplace_back();

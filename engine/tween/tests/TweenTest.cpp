@@ -356,7 +356,7 @@ TEST_F(TweenTest, ObjectsTurnJumpShakeAndFade) {
     furthest = std::max(furthest, Distance(thing->GetPosition(), {6, 3, 0}));
     EXPECT_EQ(thing->GetPosition().y, 3);
   }
-  EXPECT_TRUE(furthest > 0.01f && furthest < 0.501f) << furthest;
+  EXPECT_TRUE(furthest > 0.3f && furthest < 0.501f) << furthest;
   EXPECT_EQ(thing->GetPosition(), (Vector3{6, 3, 0}));
 
   auto image = New<SceneObject>()->AddComponent<UIImage>();

@@ -19,7 +19,7 @@ void PrefabLightMapSaver::OnCreated() {
 
 void PrefabLightMapSaver::UpdateLightMap() {
   if (m_RendererInfo.empty()) return;
-  const rt::Ref<rt::SceneLighting> lighting = rt::SceneLighting::OfActiveScene();
+  const rt::Ref<rt::SceneLighting> lighting = rt::SceneLighting::Of(GetSceneObject()->GetScene());
   lighting->lightmapsMode = rt::LightmapsMode::NonDirectional;
   std::vector<rt::LightmapData>& scene = lighting->lightmaps;
 

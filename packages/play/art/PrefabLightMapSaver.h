@@ -3,7 +3,7 @@
 
 namespace LightMap {
 
-// Brings a template's baked light along: enters its light maps in the active scene's list, and points its renderers at
+// Brings a template's baked light along: enters its light maps in the list of its scene, and points its renderers at
 // their places there.
 class PrefabLightMapSaver : public rt::Component {
   RT_OBJECT(PrefabLightMapSaver)

@@ -7,6 +7,7 @@
 #include "engine/render/Gizmos.h"
 #include "engine/scene/SceneObject.h"
 #include "engine/tasks/Time.h"
+#include "play/candy-floss/CandyFlossLibraryCache.h"
 #include "rendering/corvane/core/Core.h"
 #include "rendering/corvane/debug/GizmosHelper.h"
 
@@ -37,14 +38,14 @@ void CandyFlossFreeUnit::Initialize(float length, float width, float moveSpeed, 
   m_Center = {};
   GetTransform()->SetLocalScale({width, 1, length});
 
-  const auto object = GetSceneObject();
-  const auto box = object->GetOrAddComponent<rt::BoxCollider>();
+  using CandyFlossLibraryCache::RequireComponent;
+  const auto box = RequireComponent<rt::BoxCollider>(this);
   box->SetCenter({0, 0, -0.5f});
   box->SetSize(colliderSize);
   box->SetIsTrigger(true);
-  object->GetOrAddComponent<rt::MeshFilter>()->mesh = m_Mesh;
-  object->GetOrAddComponent<rt::MeshRenderer>()->SetSharedMaterial(material);
-  object->GetOrAddComponent<rt::RigidBody>()->isKinematic = true;
+  RequireComponent<rt::MeshFilter>(this)->mesh = m_Mesh;
+  RequireComponent<rt::MeshRenderer>(this)->SetSharedMaterial(material);
+  RequireComponent<rt::RigidBody>(this)->isKinematic = true;
   SetColor(startColor, endColor, colorCrossPower);
 }
 

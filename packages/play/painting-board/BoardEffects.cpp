@@ -85,8 +85,8 @@ void CombineBoardEffect::PrepareTextures(const PaintingBoard& board) {
     return true;
   };
   if (renew(m_Source)) GiveBack(m_Smoothed);
-  if (!renew(m_Base) && m_CopiedBackground == m_Background) return;
-  m_CopiedBackground = m_Background;
+  if (!renew(m_Base) && !m_HasNewBackground) return;
+  m_HasNewBackground = false;
   ExecuteAtOnce([&](CommandBuffer& command) {
     command.Blit(m_Background ? m_Background : Ref<rt::Texture>(rt::Texture2D::White()), m_Base);
   });

@@ -12,9 +12,12 @@ class CombineBoardEffect : public rt::Behaviour {
   // The passes of the copy shader.
   enum class Pass { Blend, Add, BlendAdd, Save, FXAA };
 
-  // Without one the background is white.
+  // Without one the background is white. A change drops what Clean has baked; for the same one afresh, set none first.
   const rt::Ref<rt::Texture>& GetBackground() const { return m_Background; }
-  void SetBackground(rt::Ref<rt::Texture> background) { m_Background = std::move(background); }
+  void SetBackground(rt::Ref<rt::Texture> background) {
+    m_HasNewBackground |= background != m_Background;
+    m_Background = std::move(background);
+  }
   const rt::Ref<rt::Shader>& GetCopyShader() const { return m_CopyShader; }
   void SetCopyShader(rt::Ref<rt::Shader> shader) { m_CopyShader = std::move(shader); }
   rt::Ref<rt::Material> GetCopyMaterial();
@@ -70,7 +73,7 @@ class CombineBoardEffect : public rt::Behaviour {
 
   rt::Ref<rt::Material> m_CopyMaterial;
   rt::Ref<rt::RenderTexture> m_Source, m_Base, m_Smoothed;
-  rt::Ref<rt::Texture> m_CopiedBackground;
+  bool m_HasNewBackground = false;
 };
 
 // Makes sub-board 0 glow over sub-board 1, and adds both to the background, which therefore should be dark. Further

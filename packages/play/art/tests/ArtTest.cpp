@@ -313,6 +313,20 @@ TEST_F(Art, LightMapsJoinThoseOfTheScene) {
   EXPECT_EQ(last->GetComponent<rt::MeshRenderer>()->lightmapScaleOffset, (rt::Vector4{2, 2, 1, 1}));
 }
 
+TEST_F(Art, BakedLightComesAlongIntoASceneThatIsAddedToTheActiveOne) {
+  const auto town = rt::SceneManager::CreateScene("town");
+  const auto house = test::Show(rt::MakeQuad(), MaterialOf("Lit/Simple"));
+  rt::SceneManager::MoveToScene(house, town);
+  const auto map = rt::New<rt::Texture2D>(rt::Image{1, 1, {{0, 255, 0, 255}}});
+  Add<LightMap::PrefabLightMapSaver>(
+      [&](auto& saver) {
+        saver.m_Lightmaps = {map};
+        saver.m_RendererInfo.push_back({house->GetComponent<rt::MeshRenderer>(), 0, {1, 1, 0, 0}});
+      },
+      house);
+  EXPECT_EQ(test::Look(test::MakeCamera(0.4f)).At(0.5f, 0.5f), 'g');
+}
+
 TEST_F(Art, ExporterWritesFramesWithTheirTransparencyAndLetsTimeGoOn) {
   test::TempFolder folder;
   folder.Write("camera/0002.png/in the way", "");

@@ -213,8 +213,15 @@ TEST_F(PaintingBoardTest, ClearingCleaningAndResizingKeepTheRest) {
   EXPECT_EQ(Stable().Count(kRed), 0);
   EXPECT_EQ(Shown().Around(kRed), (RectInt{25, 26, 20, 8}));
   EXPECT_EQ(Shown().Count(kGreen), 25 * 64);
-  effect->SetBackground(test::MakePlain(1, 1, kBlue));
+  const auto blue = test::MakePlain(1, 1, kBlue);
+  effect->SetBackground(blue);
   EXPECT_EQ(Shown().Count(kBlue), 64 * 128);
+  effect->Clean(test::MakePlain(1, 1, kGreen), test::MakePlain(1, 1), {0, 0, 25, 64});
+  effect->SetBackground(blue);
+  EXPECT_EQ(Shown().Count(kGreen), 25 * 64);
+  effect->SetBackground(nullptr);
+  effect->SetBackground(blue);
+  EXPECT_EQ(Shown().Count(kBlue), 64 * 128) << "a fresh sheet";
   effect->SetEnabled(false);
   EXPECT_EQ(Shown().Count(kBlue), 64 * 128) << "the last picture stays";
 }

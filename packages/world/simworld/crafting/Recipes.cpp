@@ -25,15 +25,19 @@ int32_t RecipeOptions::GetSlotIndex(int32_t i, const SlotMappings& mappings) {
   return i;
 }
 
-bool RecipeUtil::HasSlotMappingInfo(const rt::Ref<RecipeOptions>& options) {
+}  // namespace Kestrum::Nimbo::SimWorld::Crafting
+
+namespace Kestrum::Nimbo::SimWorld {
+
+bool RecipeUtil::HasSlotMappingInfo(const rt::Ref<Crafting::RecipeOptions>& options) {
   return options && !OrEmpty(options->inputSlotMappings).empty();
 }
 
-int32_t RecipeUtil::GetMappedInputSlotIndex(const rt::Ref<RecipeOptions>& options, int32_t& index, int32_t slotCount,
-                                            int32_t targetRecipeSlotIndex) {
+int32_t RecipeUtil::GetMappedInputSlotIndex(const rt::Ref<Crafting::RecipeOptions>& options, int32_t& index,
+                                            int32_t slotCount, int32_t targetRecipeSlotIndex) {
   if (!HasSlotMappingInfo(options)) return -2;
   for (; index < slotCount; ++index) {
-    auto leadsToTarget = [&](const rt::Ref<RecipeOptions::SlotMapping>& mapping) {
+    auto leadsToTarget = [&](const rt::Ref<Crafting::RecipeOptions::SlotMapping>& mapping) {
       return mapping && mapping->entitySlotIndex == index &&
              (mapping->recipeSlotIndex < 0 || mapping->recipeSlotIndex == targetRecipeSlotIndex);
     };
@@ -42,4 +46,4 @@ int32_t RecipeUtil::GetMappedInputSlotIndex(const rt::Ref<RecipeOptions>& option
   return -1;
 }
 
-}  // namespace Kestrum::Nimbo::SimWorld::Crafting
+}  // namespace Kestrum::Nimbo::SimWorld

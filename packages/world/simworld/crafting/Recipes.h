@@ -167,15 +167,19 @@ class ICommonRecipeGroupOf : public virtual ICommonRecipeGroup {
   RT_TEMPLATE_RECORD(ICommonRecipeGroupOf, RT_BASES(ICommonRecipeGroup))
 };
 
+}  // namespace Kestrum::Nimbo::SimWorld::Crafting
+
+namespace Kestrum::Nimbo::SimWorld {
+
 // For games that lay out slots for recipes.
 struct RecipeUtil {
   static constexpr std::string_view MENU_GROUP_NAME = "RecipeAsset/";
   // Tells whether there are mappings of inputs.
-  static bool HasSlotMappingInfo(const rt::Ref<RecipeOptions>& options);
+  static bool HasSlotMappingInfo(const rt::Ref<Crafting::RecipeOptions>& options);
   // Moves `index` on to the next slot of the entity that is mapped to the recipe's slot, or to any by a negative index,
   // and returns it. Returns -1 where there is none left below `slotCount`, and -2 without mappings of inputs.
-  static int32_t GetMappedInputSlotIndex(const rt::Ref<RecipeOptions>& options, int32_t& index, int32_t slotCount,
-                                         int32_t targetRecipeSlotIndex);
+  static int32_t GetMappedInputSlotIndex(const rt::Ref<Crafting::RecipeOptions>& options, int32_t& index,
+                                         int32_t slotCount, int32_t targetRecipeSlotIndex);
 };
 
-}  // namespace Kestrum::Nimbo::SimWorld::Crafting
+}  // namespace Kestrum::Nimbo::SimWorld

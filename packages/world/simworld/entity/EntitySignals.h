@@ -61,6 +61,16 @@ class EntitySignalHelper {
   static std::string_view GetEventNameSpan(const Quillfox::SignalTopicInfo& topic);
   static uint32_t GetInstanceId(const Quillfox::SignalTopicInfo& topic);
   static std::string_view GetEventArgumentSpan(const Quillfox::SignalTopicInfo& topic);
+  // The same as texts that can be kept when the event is over.
+  static std::string GetEventType(const Quillfox::SignalTopicInfo& topic) {
+    return std::string(GetEventTypeSpan(topic));
+  }
+  static std::string GetEventName(const Quillfox::SignalTopicInfo& topic) {
+    return std::string(GetEventNameSpan(topic));
+  }
+  static std::string GetEventArgument(const Quillfox::SignalTopicInfo& topic) {
+    return std::string(GetEventArgumentSpan(topic));
+  }
   // Whether a received argument is this text, in any letter case. The text may hold characters that a topic cannot.
   static bool IsArgument(std::string_view argument, std::string_view text);
 
@@ -100,6 +110,12 @@ class QuestSignalHelper {
   static std::string_view GetEventNameSpan(const Quillfox::SignalTopicInfo& topic);
   static std::string_view GetGraphIdSpan(const Quillfox::SignalTopicInfo& topic);
   static std::string_view GetQuestIdSpan(const Quillfox::SignalTopicInfo& topic);
+  // The same as texts that can be kept when the event is over.
+  static std::string GetEventName(const Quillfox::SignalTopicInfo& topic) {
+    return std::string(GetEventNameSpan(topic));
+  }
+  static std::string GetGraphId(const Quillfox::SignalTopicInfo& topic) { return std::string(GetGraphIdSpan(topic)); }
+  static std::string GetQuestId(const Quillfox::SignalTopicInfo& topic) { return std::string(GetQuestIdSpan(topic)); }
 
   static void Emit(std::string_view eventName, std::string_view graphId, std::string_view questId);
 };

@@ -51,7 +51,7 @@ void QuestEventPUBase<T>::UnRegister(rt::Ref<T> trigger) {
 
 template <class T>
 void QuestEventPUBase<T>::OnEntityEvent(const ::Quillfox::SignalTopicInfo& topic) {
-  auto found = _triggerDict.find(std::string(EntitySignalHelper::GetEventNameSpan(topic)));
+  auto found = _triggerDict.find(EntitySignalHelper::GetEventName(topic));
   if (found == _triggerDict.end()) return;
   rt::Ref<EntityRegistry> registry = SimWorldMan::GetEntityRegistry();
   rt::Ref<SWEntity> entity = registry ? registry->GetEntity(EntitySignalHelper::GetInstanceId(topic)) : nullptr;

@@ -6,17 +6,17 @@
 #include "engine/physics/Physics.h"
 #include "saving/stowbin-hybrid/Marks.h"
 
-namespace Kestrum::Nimbo::SimWorld {
+namespace Kestrum::Nimbo::SimWorld::Settings {
 
-RT_CLASS(PhysicsSettings, RT_BASES(Settings::ISettingsSection, Settings::IRequireSetup), STOWBIN_RECORD,
-         STOWBIN_TAG(Settings::ISettingsSection, 0), STOWBIN_FIELD(0, gravity), STOWBIN_FIELD(1, commonDropDistance),
-         STOWBIN_FIELD(2, startLayerInteractable), STOWBIN_FIELD(3, layerIgnoreRaycast),
-         STOWBIN_FIELD(4, depthOfSetLayer), STOWBIN_FIELD(5, limitVelocity), STOWBIN_FIELD(6, maxVelocity),
-         STOWBIN_FIELD(7, popVelocity), STOWBIN_FIELD(8, fallDetectionDistance), STOWBIN_FIELD(9, fallDetectTimeSpan),
-         STOWBIN_FIELD(10, landTolerantAngles), STOWBIN_FIELD(11, rigidbodyForceSleepTime),
-         STOWBIN_FIELD(12, maxRaycastDistance), STOWBIN_FIELD(13, useComplexInteractiveLayers),
-         STOWBIN_FIELD(14, priorityLowLayers), STOWBIN_FIELD(15, priorityNormalLayers),
-         STOWBIN_FIELD(16, priorityHighLayers), STOWBIN_FIELD(17, additionalIgnoreLayers));
+RT_CLASS(PhysicsSettings, RT_BASES(ISettingsSection, IRequireSetup), STOWBIN_RECORD, STOWBIN_TAG(ISettingsSection, 0),
+         STOWBIN_FIELD(0, gravity), STOWBIN_FIELD(1, commonDropDistance), STOWBIN_FIELD(2, startLayerInteractable),
+         STOWBIN_FIELD(3, layerIgnoreRaycast), STOWBIN_FIELD(4, depthOfSetLayer), STOWBIN_FIELD(5, limitVelocity),
+         STOWBIN_FIELD(6, maxVelocity), STOWBIN_FIELD(7, popVelocity), STOWBIN_FIELD(8, fallDetectionDistance),
+         STOWBIN_FIELD(9, fallDetectTimeSpan), STOWBIN_FIELD(10, landTolerantAngles),
+         STOWBIN_FIELD(11, rigidbodyForceSleepTime), STOWBIN_FIELD(12, maxRaycastDistance),
+         STOWBIN_FIELD(13, useComplexInteractiveLayers), STOWBIN_FIELD(14, priorityLowLayers),
+         STOWBIN_FIELD(15, priorityNormalLayers), STOWBIN_FIELD(16, priorityHighLayers),
+         STOWBIN_FIELD(17, additionalIgnoreLayers));
 
 namespace {
 
@@ -62,4 +62,4 @@ EntityRaycastPriority PhysicsSettings::GetLayerPriority(int layer) const {
   return priority >= 0 && priority <= 2 ? EntityRaycastPriority(priority) : EntityRaycastPriority::Low;
 }
 
-}  // namespace Kestrum::Nimbo::SimWorld
+}  // namespace Kestrum::Nimbo::SimWorld::Settings

@@ -4,10 +4,11 @@
 #include "world/simworld/settings/SimWorldSettings.h"
 
 namespace Kestrum::Nimbo::SimWorld {
+namespace Settings {
 
 // How bodies fall and what rays meet in the world. While it is in force, the engine has its gravity. A layer's number
 // stands for a bit of a mask, modulo 32.
-class PhysicsSettings : public Settings::SettingsSectionBase<PhysicsSettings>, public Settings::IRequireSetup {
+class PhysicsSettings : public SettingsSectionBase<PhysicsSettings>, public IRequireSetup {
   RT_OBJECT(PhysicsSettings)
   using Layers = std::optional<std::vector<int32_t>>;
   static constexpr int LAYER_COUNT = 32;
@@ -51,5 +52,9 @@ class PhysicsSettings : public Settings::SettingsSectionBase<PhysicsSettings>, p
  private:
   rt::Vector3 _lastGravity;
 };
+
+}  // namespace Settings
+
+using Settings::PhysicsSettings;
 
 }  // namespace Kestrum::Nimbo::SimWorld

@@ -24,7 +24,7 @@ class IRequireSetup : public virtual rt::Interface {
 //
 //   Kestrum.Nimbo.SimWorld.Settings.SimWorldSettings settings
 //     _sections:
-//       - !Kestrum.Nimbo.SimWorld.PhysicsSettings
+//       - !Kestrum.Nimbo.SimWorld.Settings.PhysicsSettings
 //         gravity: 0 -5 0
 //
 //   SimWorldSettings::Load(settings);          // a game does this; the world's end unloads them

@@ -53,12 +53,11 @@ rt::Ref<rt::EngineObject> TextTemplates::Resolve(std::string_view address, const
 }
 
 LivingWorld::LivingWorld() {
-  Quillfox::SignalBus::ProbeWeak("SimWorld/EntityEvent/Common/#", templates,
-                                 [this](const Quillfox::SignalTopicInfo& topic) {
-                                   const rt::Ref<SWEntity> entity = Find(EntitySignalHelper::GetInstanceId(topic));
-                                   _events.push_back(std::string(EntitySignalHelper::GetEventNameSpan(topic)) + " " +
-                                                     (entity ? entity->GetEntityId() : "?"));
-                                 });
+  Quillfox::SignalBus::ProbeWeak(
+      "SimWorld/EntityEvent/Common/#", templates, [this](const Quillfox::SignalTopicInfo& topic) {
+        const rt::Ref<SWEntity> entity = Find(EntitySignalHelper::GetInstanceId(topic));
+        _events.push_back(EntitySignalHelper::GetEventName(topic) + " " + (entity ? entity->GetEntityId() : "?"));
+      });
 }
 
 LivingWorld::~LivingWorld() {

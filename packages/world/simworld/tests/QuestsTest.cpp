@@ -15,8 +15,7 @@ class QuestsTest : public testing::Test, protected LivingWorld {
   QuestsTest() {
     templates->AddEntity("cup", "");
     Quillfox::SignalBus::ProbeFast("SimWorld/Quests/#", templates, [this](const Quillfox::SignalTopicInfo& topic) {
-      heard.push_back(std::string(QuestSignalHelper::GetGraphIdSpan(topic)) + "/" +
-                      std::string(QuestSignalHelper::GetQuestIdSpan(topic)));
+      heard.push_back(QuestSignalHelper::GetGraphId(topic) + "/" + QuestSignalHelper::GetQuestId(topic));
     });
     Begin();
   }

@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/physics/Physics.h"
+#include "engine/scene/content/ContentText.h"
 #include "saving/stowbin-hybrid/StowbinSerializer.h"
 #include "tests/support/LogCapture.h"
 #include "world/simworld/settings/PhysicsSettings.h"
@@ -64,8 +65,11 @@ TEST(WorldSettingsTest, SectionsTakeEffectAndPutBackWhatTheyFound) {
 }
 
 TEST(WorldSettingsTest, AnAssetKeepsItsSections) {
-  auto settings = rt::DataAsset::Create<SimWorldSettings>();
-  settings->AddSection(Falling(7));
+  const char* text = R"(Kestrum.Nimbo.SimWorld.Settings.SimWorldSettings settings
+  _sections:
+    - !Kestrum.Nimbo.SimWorld.Settings.PhysicsSettings
+      gravity: 0 -7 0)";
+  auto settings = rt::Cast<SimWorldSettings>(rt::DataAsset::Load(rt::ContentText(text, "world.asset"), nullptr));
   auto copy = rt::Cast<SimWorldSettings>(settings->Copy());
   ASSERT_TRUE(copy->GetSection<PhysicsSettings>());
   EXPECT_EQ(copy->GetSection<PhysicsSettings>()->gravity.y, -7);

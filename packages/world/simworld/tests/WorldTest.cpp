@@ -369,8 +369,8 @@ TEST(EntitySignalTopics, AreReadByTheirListeners) {
   std::vector<std::string> heard;
   Quillfox::SignalBus::Probe("SimWorld/#", owner, [&](const Quillfox::SignalTopicInfo& topic) {
     using E = EntitySignalHelper;
-    heard.push_back(std::string(E::GetEventTypeSpan(topic)) + " " + std::string(E::GetEventNameSpan(topic)) + " " +
-                    std::to_string(E::GetInstanceId(topic)) + " " + std::string(E::GetEventArgumentSpan(topic)));
+    heard.push_back(E::GetEventType(topic) + " " + E::GetEventName(topic) + " " +
+                    std::to_string(E::GetInstanceId(topic)) + " " + E::GetEventArgument(topic));
   });
   EntitySignalHelper::Emit(300, "OnSpawn");
   EntitySignalHelper::EmitWithArg(300, "TimerTriggered", "tide");
