@@ -81,6 +81,9 @@ void Unit::GameUpdate(float deltaTime, float angleSpeed, float segmentScale) {
   }
   if (m_IsCompleted) return;
   m_IsCompleted = m_CandyFlossMesh.GetPercent() > 0.999f;
+  // The mesh is not written again, and what is still missing would stay a hole.
+  if (m_IsCompleted)
+    for (int32_t i = 0; i < m_CandyFlossMesh.GetSegmentsCount(); ++i) m_CandyFlossMesh.AddSegment(i, 1);
   m_CandyFlossMesh.Apply(m_CurrentMesh);
 }
 

@@ -71,6 +71,23 @@ TEST_F(FlossTest, EachStrandThatIsCaughtFillsALayerFromTheInsideOut) {
   EXPECT_TRUE(log.Lines(rt::LogType::Exception).empty());
 }
 
+TEST_F(FlossTest, AFullLayerHasNoHole) {
+  ball->SetUnitCount(1);
+  ball->Initialize();
+  const auto layer = ball->GetSceneObject()->GetComponentsInChildren<CandyFlossSegmentUnit>()[0];
+  const auto strand = machine->Create();
+  strand->GetTransform()->SetPosition({0, -0.4f, 0});
+  layer->BindFreeUnit(strand);
+  layer->GameUpdate(0.9995f, 360, 10);
+  ASSERT_TRUE(layer->IsCompleted());
+  loop.Pass(0.1);
+  const rt::Image picture = Look("floss-full");
+  int darkest = 255;
+  for (int y = picture.height * 2 / 5; y < picture.height * 3 / 5; ++y)
+    darkest = std::min<int>(darkest, picture.pixels[y * picture.width + picture.width / 2].r);
+  EXPECT_GT(darkest, 100);
+}
+
 TEST_F(FlossTest, NoStrandIsLeftHangingWhenTheBallOrTheMachineGoes) {
   ball->Initialize();
   machine->SetMinSpawningInterval(100);

@@ -84,6 +84,11 @@ TEST(PlaneFogTest, ClearsWhereItsUnitsStand) {
   loop.Pass(0.05);
   EXPECT_EQ(PlaneFogManager::GetInstance(), fog);
   EXPECT_EQ(log.Lines().size(), 1u);
+
+  const auto pond = test::Show(rt::MakeQuad(), test::Flat({0, 1, 0, 1}));
+  pond->GetTransform()->SetPositionAndRotation({100, -0.1f, -13}, rt::Quaternion::Euler(90, 0, 0));
+  camera->GetTransform()->SetPositionAndRotation({100, 10, -10}, rt::Quaternion::Euler(45, 0, 0));
+  EXPECT_EQ(test::Look(camera).Count('g'), 0) << "a pond near the camera lies under the fog";
   rt::SceneManager::Reset();
 }
 

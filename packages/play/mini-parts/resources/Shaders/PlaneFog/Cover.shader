@@ -1,6 +1,6 @@
-# Shows the fog on a mesh that lies over the map.
+# Shows the fog on a mesh that lies over the map, and over ponds and shadows on it.
 shader "PlaneFog/Cover"
-queue Transparent
+queue Overlay
 pass "Draw"
 blend SrcAlpha OneMinusSrcAlpha One OneMinusSrcAlpha
 depth LessEqual off
