@@ -1,5 +1,6 @@
 #include "play/fennickgameplay/Utility.h"
 
+#include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/device/Input.h"
 #include "play/fennickgameplay/internal/Collect.h"
@@ -8,6 +9,9 @@ namespace Kestrum::GamePlay {
 
 using rt::Input;
 using rt::TouchPhase;
+
+RT_CLASS(Rectangle, RT_FIELD(anchoredPosition), RT_FIELD(sizeDelta), RT_FIELD(anchorMin), RT_FIELD(anchorMax),
+         RT_FIELD(pivot), RT_FIELD(localEuler), RT_FIELD(localScale));
 
 Bool3 Utility::GetMouseInput(int32_t mouseIndex) {
   return {Input::GetMouseButtonDown(mouseIndex), Input::GetMouseButton(mouseIndex),

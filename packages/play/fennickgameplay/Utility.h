@@ -39,6 +39,7 @@ struct Utility {
 
 // The layout of a UI element, to be put back later.
 struct Rectangle {
+  RT_RECORD(Rectangle)
   rt::Vector3 anchoredPosition;
   rt::Vector2 sizeDelta{100, 100}, anchorMin{0.5f, 0.5f}, anchorMax{0.5f, 0.5f}, pivot{0.5f, 0.5f};
   rt::Vector3 localEuler, localScale = rt::Vector3::One();
@@ -47,6 +48,7 @@ struct Rectangle {
   Rectangle() = default;
   // Without an element it is the identity.
   Rectangle(const rt::Ref<rt::RectTransform>& rect);
+  Rectangle(rt::RectTransform* rect) : Rectangle(rt::Ref(rect)) {}
   explicit Rectangle(rt::Vector2 position) : anchoredPosition{position.x, position.y, 0} {}
   void Apply(const rt::Ref<rt::RectTransform>& rect) const;
 };
