@@ -198,11 +198,13 @@ void Self::OverrideSource() {
 float Self::GetVertexProgress() {
   if (m_VertexProgress >= 0) return m_VertexProgress;
   CheckTarget();
+  // A target made from the mesh differs from its start by rounding.
+  const auto isSame = [](Vector3 a, Vector3 b) { return Distance(a, b) <= 1e-6f * a.Magnitude(); };
   auto getRatio = [&](size_t i) {
-    const float way = Distance(m_TargetVertices[i], m_SourceVertices[i]);
+    const Vector3 source = m_SourceVertices[i], current = m_CurrentVertices[i], target = m_TargetVertices[i];
     // A vertex whose target is its start is done when it is there.
-    return way > 0 ? std::max(1 - Distance(m_CurrentVertices[i], m_TargetVertices[i]) / way, 0.0f)
-                   : float(m_CurrentVertices[i] == m_TargetVertices[i]);
+    return isSame(target, source) ? float(isSame(target, current))
+                                  : std::max(1 - Distance(current, target) / Distance(source, target), 0.0f);
   };
   return m_VertexProgress =
              ToProgress(Reduce(m_CurrentVertices.size(), 0, getRatio, std::plus()), m_CurrentVertices.size());

@@ -106,6 +106,25 @@ TEST_F(TransitionTest, AMorphMayTakeAsManySmallStepsAsItLikes) {
   EXPECT_EQ(dough.GetVertexProgress(), 0);
 }
 
+TEST_F(TransitionTest, WhatTheNextShapeLeavesAsItIsCountsAsDone) {
+  const auto ball = rt::MakeSphere();
+  std::vector<Vector3> shape = ball->GetVertices();
+  for (Vector3& vertex : shape) vertex *= 0.03f;
+  ball->SetVertices(shape);
+  ProgrammedTransitionMesh dough;
+  dough.Initialize(ball, 8);
+  for (Vector3& vertex : shape) vertex *= 0.9f;
+  dough.SetTarget(shape);
+  dough.Increase(0.0001f, 0);
+  dough.Apply();
+  dough.OverrideSource();
+
+  shape = ball->GetVertices();
+  for (Vector3& vertex : std::span(shape).first(shape.size() / 4)) vertex *= 2;
+  dough.SetTarget(shape);
+  EXPECT_NEAR(dough.GetVertexProgress(), 0.75f, 0.01f);
+}
+
 TEST_F(TransitionTest, TheBrushTouchesTheNearestOfTwoSheets) {
   const auto quad = rt::MakeQuad(), sheets = rt::New<rt::Mesh>();
   std::vector<Vector3> vertices;
