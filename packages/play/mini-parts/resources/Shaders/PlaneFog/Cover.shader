@@ -34,6 +34,6 @@ vertex:
 void main() { Place(); }
 fragment:
 void main() {
-  float grain = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
+  float grain = fract(dot(floor(gl_FragCoord.xy), vec2(0.7549, 0.5698)));
   if (PlaneFogAt(world).a <= grain * _PlaneFogColor.a) discard;
 }
