@@ -148,12 +148,12 @@ TEST_F(ShapesTest, AFinelyDividedContainerYieldsToABallAndComesToRest) {
     bag.Simulate(5);
     EXPECT_LT(farthest(), 0.01f) << "nothing presses on it";
     for (int frame = 0; frame < 60; ++frame) {
-      ball->GetTransform()->SetPosition({0.7f * radius * float(frame) / 60, 0, 0});
+      ball->GetTransform()->SetPosition(Vector3{0.7f, 0.4f, 0} * (radius * float(frame) / 60));
       bag.Simulate(1.0f / 60);
     }
     bag.Simulate(2);
     EXPECT_GT(farthest(), 0.02f);
-    EXPECT_LT(farthest(), 0.3f);
+    EXPECT_LT(farthest(), 0.4f);
     const float pressed = farthest();
     bag.Simulate(1.0f / 60);
     EXPECT_NEAR(farthest(), pressed, 0.001f) << "it does not tremble";

@@ -170,8 +170,9 @@ void SoftBody2D::LimitCorrections(float deltaTime) const {
     for (int i = 0; i < weight.GetLength(); ++i) motion[i] = m_Response[i] / std::sqrt(after);
   }
   const float pullToOrigin = 1 / (1 + originCompilance * perStep);
-  // The body is a little stiffer while it is out of shape, which only damping takes the energy of.
-  const float margin = rt::Lerp(0.1f, 0.85f, 5 * damping);
+  // The body is a little stiffer while it is out of shape, which only damping takes the energy of. Where something
+  // presses on it, it must not overshoot at all, or it would tremble there.
+  const float margin = rt::Lerp(0.1f, 0.25f, 5 * damping);
   const float bearable = margin * (4 - 2 * rt::Clamp01(damping) - pullToOrigin);
   m_BearablePart[0] = stiffness > bearable ? bearable / stiffness : 1;
 }
