@@ -10,6 +10,7 @@
 #include "engine/graphics/ShaderSupport.h"
 #include "engine/graphics/Texture2D.h"
 #include "engine/render/RenderPipeline.h"
+#include "engine/ui/Canvas.h"
 
 #define SHARED_VALUES RT_STATIC_FIELD(ChangeValue), RT_STATIC_FIELD(ChangeValue2), RT_STATIC_FIELD(ChangeValue3)
 
@@ -206,6 +207,7 @@ void FrameBlurEffect::OnEnabled() {
   const rt::Ref<rt::Renderer> quad = GetComponent<rt::Renderer>();
   const bool isShown = quad && quad->GetEnabled();
   if (isShown) quad->SetEnabled(false);
+  rt::Canvas::ForceUpdateCanvases();  // what has changed on them in this frame is seen too
   for (const auto& camera : std::vector(BlurCameras)) {
     if (!camera) continue;
     const Target own = camera->GetTargetTexture();

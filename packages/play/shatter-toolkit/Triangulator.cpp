@@ -98,18 +98,23 @@ class Clipping {
   }
   bool IsHole(const Loop& loop) const { return GetArea(loop) < 0; }
 
-  bool IsAround(const Loop& loop, Vector2 point) const {
-    return rt::Surrounds(std::views::transform(loop, [&](int32_t edge) { return _points[edges[edge]]; }), point);
+  // Returns how many points of the loop lie within the other one.
+  std::ptrdiff_t CountWithin(const Loop& loop, const Loop& other) const {
+    const auto corners = std::views::transform(other, [&](int32_t edge) { return _points[edges[edge]]; });
+    return std::ranges::count_if(loop, [&](int32_t edge) { return rt::Surrounds(corners, _points[edges[edge]]); });
   }
 
   // The parts of a mesh may overlap, or lie in each other. A hole belongs to the smallest outline that is all around
-  // it.
+  // it, or to the next one when the smallest has a hole there already: a hoop runs through the wall of its barrel.
   void FindHoles() {
     for (Loop& hole : _loops) {
       if (!IsHole(hole)) continue;
       auto getFit = [&](const Loop& loop) {
-        auto isWithin = [&](int32_t edge) { return IsAround(loop, _points[edges[edge]]); };
-        return std::pair(IsHole(loop) ? 0 : std::ranges::count_if(hole, isWithin), -GetArea(loop));
+        const auto within = IsHole(loop) ? 0 : CountWithin(hole, loop);
+        const bool isTaken = std::ranges::any_of(_holes[&loop], [&](const Loop* other) {
+          return CountWithin(hole, *other) + CountWithin(*other, hole) > 0;
+        });
+        return std::tuple(within > 0 && !isTaken, within, -GetArea(loop));
       };
       _holes[&*std::ranges::max_element(_loops, {}, getFit)].push_back(&hole);
     }

@@ -2,6 +2,8 @@
 #include "engine/graphics/MeshShapes.h"
 #include "engine/graphics/Texture2D.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/UIImage.h"
 #include "play/art/Blurs.h"
 #include "tests/support/ColorPictures.h"
 #include "tests/support/LogCapture.h"
@@ -210,9 +212,20 @@ TEST_F(Blurs, BackdropShowsWhatAppearsTogetherWithIt) {
   blur->BlurCameras = {camera};
   blur->FrameBlurMaterial = material;
   blur->TargetCam = test::MakeCamera(1);
+  const auto canvas = rt::New<rt::SceneObject>("canvas")->AddComponent<rt::Canvas>();
+  canvas->SetMode(rt::CanvasMode::Camera);
+  canvas->SetWorldCamera(camera);
+  canvas->SetPlaneDistance(1);
+  canvas->GetTransform()->SetParent(page->GetTransform());
+  const auto button = rt::New<rt::SceneObject>("button")->AddComponent<rt::UIImage>();
+  button->SetColor({1, 0, 0, 1});
+  button->GetTransform()->SetParent(canvas->GetTransform(), false);
+  button->GetRectTransform()->SetSizeDelta({128, 20});
   page->SetActive(true);
   rt::DestroyImmediate(square);
-  EXPECT_EQ(test::Look(blur->TargetCam).At(0.5f, 0.5f), 'w');
+  const test::Picture picture = test::Look(blur->TargetCam);
+  EXPECT_EQ(picture.At(0.5f, 0.5f), 'r');
+  EXPECT_GT(picture.Count('w'), 0);
 }
 
 }  // namespace

@@ -89,6 +89,10 @@ TEST(PlaneFogTest, ClearsWhereItsUnitsStand) {
   pond->GetTransform()->SetPositionAndRotation({100, -0.1f, -13}, rt::Quaternion::Euler(90, 0, 0));
   camera->GetTransform()->SetPositionAndRotation({100, 10, -10}, rt::Quaternion::Euler(45, 0, 0));
   EXPECT_EQ(test::Look(camera).Count('g'), 0) << "a pond near the camera lies under the fog";
+  for (float z : {-13.0f, -1.0f}) {
+    pond->GetTransform()->SetPositionAndRotation({100, 1, z}, camera->GetTransform()->GetRotation());
+    EXPECT_GT(test::Look(camera).Count('g'), 0) << "a name stands out of it, near and far";
+  }
   rt::SceneManager::Reset();
 }
 

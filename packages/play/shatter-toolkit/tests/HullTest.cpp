@@ -197,7 +197,7 @@ TEST_F(TriangulatorTest, ASieveKeepsItsHolesAndTheIslandsInThem) {
   }
 }
 
-// As where a handle reaches into the wall of a cup, or through it; and in a doll that holds a doll.
+// As where a handle reaches into the wall of a cup, or through it; in a doll that holds a doll; and in a barrel's hoop.
 TEST_F(TriangulatorTest, OutlinesThatOverlapOrLieInEachOtherAreFilledEachByItself) {
   for (const auto& [x, y, half] : {Vector3(0, 2, 0.5f), {-1.5f, 0.5f, 0.6f}}) {
     for (const bool isHollow : {false, true}) {
@@ -212,6 +212,11 @@ TEST_F(TriangulatorTest, OutlinesThatOverlapOrLieInEachOtherAreFilledEachByItsel
       AddSquare(0, 0, float(isOutermostFirst ? 7 - k : k), k % 2 == isOutermostFirst ? 1 : -1);
     ExpectFilled();
   }
+  for (const float half : {5.0f, 4.0f}) {
+    AddSquare(0, 0, half);
+    AddSquare(0, 0, half - 2, -1);
+  }
+  ExpectFilled();
 }
 
 TEST(ShatterToolsTest, AnEdgeIsInsideAndALineHasNoInside) {
