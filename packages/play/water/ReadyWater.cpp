@@ -48,16 +48,19 @@ class CameraFollower : public rt::Behaviour {
     images->waterRenderer->SetEnabled(hasPoured && std::exchange(shownIn, frame) != frame);
 
     if (!main) return;
-    const float distance = main->WorldToScreenPoint(tap->GetPosition()).z;
-    images->waterRenderer->GetTransform()->SetLocalPosition({0, 0, distance - 0.1f});
-    if (main == _main && ViewOf(*main) == _view) return;
     if (ViewOf(*main).pixels != _view.pixels) {
       images->waterCollection->RebuildRenderTexturesAll(0.5f);
       images->backgroundCollection->RebuildRenderTexturesAll(1);
       images->SetTexture();
     }
-    Follow(main);
-    StartRoutine(images->backgroundCollection->PlayRenderer());
+    if (main != _main || ViewOf(*main) != _view) {
+      Follow(main);
+      StartRoutine(images->backgroundCollection->PlayRenderer());
+    }
+    // The drops fall in an upright plane, also when the camera looks down on them.
+    const rt::Vector3 eye = main->GetTransform()->GetPosition(), nearest{eye.x, eye.y, tap->GetPosition().z};
+    images->waterRenderer->GetTransform()->SetPositionAndRotation(MoveTowards(nearest, eye, 0.1f),
+                                                                  rt::Quaternion::Identity());
   }
 
  private:

@@ -6,10 +6,10 @@ namespace Kestrum::Nimbo::Water2D {
 // The ready water takes these two layers for itself.
 constexpr int kDropLayer = 30, kSurfaceLayer = 29;
 
-// Copies the template "Water2D/Water" into the active scene, and keeps it fitted to whichever is the main camera. What
-// is nearer to that than the tap stands before the water. It pours drops a fifth of a unit wide from the next frame on,
-// with the settings that the returned controller has by then. Destroying the root of the controller's transform takes
-// all of it away.
+// Copies the template "Water2D/Water" into the active scene, and keeps it fitted to whichever is the main camera. The
+// water lies in the upright plane through the tap, and what is before that stands before it. It pours drops a fifth of
+// a unit wide from the next frame on, with the settings that the returned controller has by then. Destroying the root
+// of the controller's transform takes all of it away.
 //
 //   auto tap = AddReadyWater({0, 3, 0});
 //   tap->loopTime = -1;

@@ -84,9 +84,11 @@ void VerletRopeSimulationMono::ComeToHooks() {
     carried[i] = {carried[i].posNow + way, carried[i].posOld + way};
   }
   const bool keepsShape = state != Hangs && apart <= (state == Swings ? length / 2 : _verletRope.ropeSegLen);
+  // One that swings is dragged past what is in its way, and one that may lie over a wheel is not taken off it.
+  const float pulled = length * (state == Swings ? 0.5f : _verletRope.isEnableCollision ? kMostDragged : 0);
   if (keepsShape && HasRoom(carried))
     _ropeSegments = carried;
-  else if (state != Swings || std::max(farthest, apart) > length / 2)  // else it is dragged past what is in its way
+  else if (state == Hangs || std::max(farthest, apart) > pulled)
     Hang(start, end);
 }
 

@@ -384,8 +384,9 @@ TEST_F(RopeTest, LiesAroundABallIsSeenThereAndAllocatesNothing) {
     arch.push_back({-1.6f * std::cos(i * rt::kPi / 20), 0.2f + std::sin(i * rt::kPi / 20), 0});
   rope->CreateRope(arch);
   rope->ropeSegLen = 0.2f;
-  rope->AddAttachPoint({At({-1.6f, 0.2f, 0})});
-  rope->AddAttachPoint({At({1.6f, 0.2f, 0}), AttachMode::AttachEnd});
+  // A little below its ends, which does not take it off the ball.
+  rope->AddAttachPoint({At({-1.6f, -0.1f, 0})});
+  rope->AddAttachPoint({At({1.6f, -0.1f, 0}), AttachMode::AttachEnd});
   auto tube = Draw<VerletRopeMeshDrawer>();
   // It hangs on something stretched and turned, which does not count for it.
   auto figure = At({});
@@ -410,7 +411,7 @@ TEST_F(RopeTest, LiesAroundABallIsSeenThereAndAllocatesNothing) {
 
   const int64_t before = test_support::CountAllocations();
   loop.Pass(0.1);
-  EXPECT_NEAR(tube->GetComponent<rt::MeshRenderer>()->GetBounds().extents.x, 1.8f, 0.2f);
+  EXPECT_NEAR(tube->GetComponent<rt::MeshRenderer>()->GetBounds().extents.x, 1.9f, 0.2f);
   EXPECT_EQ(test_support::CountAllocations(), before);
 
   rt::Screen::Get().width = rt::Screen::Get().height = 256;

@@ -115,6 +115,11 @@ TEST_F(WaterTest, CollectsInACupAndIsDrawnAsOneLiquid) {
   figure->AddComponent<rt::MeshFilter>()->mesh = rt::MakeSphere();
   figure->AddComponent<rt::MeshRenderer>()->SetSharedMaterial(rt::New<rt::Material>(rt::Shader::Find("Solid/Color")));
   EXPECT_EQ((image = look("water-behind-a-figure"), at(0, 0.5f)), (rt::Color32{255, 255, 255, 255}));
+  // Seen from above, it is nearer than the water in the cup, but not than the tap.
+  figure->GetTransform()->SetPosition({0, 1, -0.866f});
+  camera->GetTransform()->SetPositionAndRotation({0, 3, -4.33f}, rt::Quaternion::Euler({30, 0, 0}));
+  EXPECT_EQ((image = look("water-from-above"), at(0, 0.5f)), (rt::Color32{255, 255, 255, 255}));
+  camera->GetTransform()->SetPositionAndRotation({0, 2, -5}, rt::Quaternion::Identity());
   figure->DestroyImmediate();
 
   // A second tap shows the same water, also while it waits.

@@ -1,5 +1,5 @@
 # Turns the picture of the drops into one liquid, through which the background is seen bent. It covers the whole view,
-# whatever the size of its quad, which tells how far away the water is, and leaves alone where there is no liquid.
+# whatever the size of its quad, in whose plane the water lies, and leaves alone where there is no liquid.
 shader "Water2D/Liquid"
 queue Transparent
 property texture _MainTex clear
@@ -13,7 +13,10 @@ out vec2 uv;
 void main() {
   uv = inUV0.xy;
   vec4 middle = ObjectToClip(vec3(0.0));
-  gl_Position = vec4(uv * 2.0 - 1.0, middle.z / middle.w, 1.0);
+  vec4 right = ObjectToClip(vec3(1.0, 0.0, 0.0)) - middle, up = ObjectToClip(vec3(0.0, 1.0, 0.0)) - middle;
+  // The depth of the quad's plane, from its place in the view.
+  vec3 plane = vec3(middle.z, right.z, up.z) * inverse(mat3(middle.xyw, right.xyw, up.xyw));
+  gl_Position = vec4(uv * 2.0 - 1.0, dot(plane, vec3(uv * 2.0 - 1.0, 1.0)), 1.0);
 }
 fragment:
 uniform sampler2D _MainTex, _BackgroundTex;
