@@ -12,6 +12,8 @@ RT_CLASS(Mirror, RT_BASES(rt::Component, rt::IRendererListener), RT_FIELD(m_Disa
 
 namespace {
 
+// With it the materials of the app's pipeline take the lights from the simple renderer.
+const rt::PropertyId kSimpleLights("SIMPLE_LIGHTS");
 bool s_InsideRendering = false;
 
 // The engine's settings for as long as a reflection is drawn.
@@ -19,11 +21,13 @@ class Reflecting {
  public:
   explicit Reflecting(bool disablePixelLights) {
     s_InsideRendering = rt::Winding::isInverted = true;
+    rt::ShaderGlobals::GetKeywords().Enable(kSimpleLights);
     if (disablePixelLights) rt::LightQuality::pixelLightCount = 0;
   }
   Reflecting(const Reflecting&) = delete;
   ~Reflecting() {
     s_InsideRendering = rt::Winding::isInverted = false;
+    rt::ShaderGlobals::GetKeywords().Disable(kSimpleLights);
     rt::LightQuality::pixelLightCount = _pixelLights;
   }
 

@@ -9,8 +9,7 @@ namespace Kestrum::Nimbo::Art {
 // Draws what its object would reflect, before each camera that sees it, and gives that picture to the object's shared
 // materials as "_Ref": mirrors that reflect different things need a material each. The picture covers the camera's
 // whole view (see the shader "Kestrum/Art/Mirror").
-// The simple renderer draws it, so materials of the app's pipeline are reflected in the lights that this pipeline set
-// last: in its very first frame they are black.
+// The simple renderer draws it, so materials of the app's pipeline are reflected in all lights, but without shadows.
 class Mirror : public rt::Component, public rt::IRendererListener {
   RT_OBJECT(Mirror)
   bool m_DisablePixelLights = true;

@@ -16,14 +16,19 @@ TEST_F(MirrorInPipeline, ReflectsWhatTheAppsPipelineDraws) {
       ->AddComponent<Mirror>();
   Add(rt::MakeQuad(), {-0.7f, 0.8f, 1}, Unlit(red));
   auto lit = rt::New<rt::Material>(rt::Shader::Find("Corvane/Lit"));
-  lit->SetColor({0, 1, 0, 1});
+  lit->SetColor({0, 1, 1, 1});
   Add(rt::MakeQuad(), {0.7f, 0.8f, 1}, lit);
-  rt::New<rt::SceneObject>("sun")->AddComponent<rt::Light>()->type = rt::LightType::Directional;
+  const auto sun = rt::New<rt::SceneObject>("sun")->AddComponent<rt::Light>();
+  sun->type = rt::LightType::Directional;
+  sun->color = {0, 1, 0, 1};
+  const auto lamp = rt::New<rt::SceneObject>("lamp")->AddComponent<rt::Light>();
+  lamp->GetTransform()->SetPosition({0.7f, 0.8f, -1});
+  lamp->color = blue;
 
-  EXPECT_TRUE(test::IsNear(Seen(Draw(), {-0.7f, -0.7f, 1}), red));
   const Picture picture = Draw();
+  EXPECT_TRUE(test::IsNear(Seen(picture, {-0.7f, -0.7f, 1}), red));
   EXPECT_TRUE(test::IsNear(Seen(picture, {-0.7f, 0.8f, 1}), red));
-  EXPECT_TRUE(test::IsNear(Seen(picture, {0.7f, -0.7f, 1}), {0, 1, 0}, 0.1f)) << "in the lights of the frame before";
+  EXPECT_TRUE(test::IsNear(Seen(picture, {0.7f, -0.7f, 1}), {0, 1, 1}, 0.1f)) << "in the light of the sun and the lamp";
   EXPECT_TRUE(test::IsNear(Seen(picture, {0, -0.7f, 1}), blue));
 }
 

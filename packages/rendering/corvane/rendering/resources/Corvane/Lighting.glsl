@@ -16,6 +16,20 @@ struct Light {
 
 uniform vec4 engine_LightData, engine_LightIndices0, engine_LightIndices1;
 
+#ifdef SIMPLE_LIGHTS
+// The engine's simple renderer draws this for a mirror, and tells the lights itself.
+uniform vec4 engine_LightPosition[8], engine_LightColor[8], engine_LightCone[8];
+uniform int engine_LightCount;
+Light UnshadowedLight(int slot, vec3 position) {
+  vec4 place = engine_LightPosition[slot], color = engine_LightColor[slot], cone = engine_LightCone[slot];
+  vec3 to = place.xyz - position * place.w;
+  float squared = max(dot(to, to), 1e-8);
+  to *= inversesqrt(squared);
+  float share = slot < engine_LightCount ? Square(max(1.0 - squared * color.a * place.w, 0.0)) : 0.0;
+  if (cone.w > -1.0) share *= smoothstep(cone.w, mix(cone.w, 1.0, 0.2), dot(-to, cone.xyz));
+  return Light(to, color.rgb * share, 1.0);
+}
+#else
 Light UnshadowedLight(int slot, vec3 position) {
   vec4 place = LightPosition(slot), attenuation = LightAttenuation(slot);
   vec3 to = place.w == 0.0 ? place.xyz : place.xyz - position;
@@ -29,6 +43,7 @@ Light UnshadowedLight(int slot, vec3 position) {
 #endif
   return Light(to, LightColor(slot) * share * LightCookie(slot, position), 1.0);
 }
+#endif
 
 Light MainLight(vec3 position, vec3 normal) {
   Light light = UnshadowedLight(0, position);
@@ -38,7 +53,10 @@ Light MainLight(vec3 position, vec3 normal) {
   return light;
 }
 
-#if !defined(MULTI_LIGHT) && !defined(MULTI_SHADOW_LIGHT)
+#ifdef SIMPLE_LIGHTS
+int AdditionalLightCount() { return engine_LightCount - 1; }
+int AdditionalSlot(int i) { return i + 1; }
+#elif !defined(MULTI_LIGHT) && !defined(MULTI_SHADOW_LIGHT)
 int AdditionalLightCount() { return 0; }
 int AdditionalSlot(int i) { return 0; }
 #elif defined(_LIGHT_TILES) && defined(FRAGMENT_STAGE)
