@@ -82,9 +82,15 @@ void TransparentVideoPlayer::NotePlace() {
   }
 }
 
+void TransparentVideoPlayer::OnDisabled() {
+  NotePlace();
+  // A film that plays by itself does so again when it is shown after its end.
+  if (IsAtEnd() && m_PlayOnPrepared && _player && _player->playOnStart) _isPlaying = true;
+}
+
 void TransparentVideoPlayer::GoBackToPlace() {
   if (!std::exchange(_isAway, false)) return;
-  if (_isPlaying && IsAtEnd()) return GoToStart();  // It was hidden because it ended.
+  if (_isPlaying && IsAtEnd()) return GoToStart();  // It was hidden at its end.
   _player->SetFrame(_frame);
   if (!_isPlaying) _player->Pause();
 }

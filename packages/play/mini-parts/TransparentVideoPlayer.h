@@ -40,7 +40,7 @@ class TransparentVideoPlayer : public rt::Behaviour {
  protected:
   void OnCreated() override { _player = GetComponent<rt::VideoPlayer>(); }
   void OnLateFrame() override { NotePlace(); }
-  void OnDisabled() override { NotePlace(); }
+  void OnDisabled() override;
   void OnDestroyed() override;
 
  private:

@@ -149,12 +149,15 @@ void Self::Increase(const rt::Ray& localRay, float uvRadius, float vertexStrengt
   const std::optional<Vector2> center = FindBrushCenter(localRay);
   if (!center) return;
   auto getShare = [&](Vector2 uv) { return uvRadius > 0 ? 1 - Distance(uv, *center) / uvRadius : 0; };
-  // The vertices of a point go together, or the mesh would tear along the seams of its texture.
-  std::vector<float> shares(m_CurrentVertices.size());
-  for (size_t i = 0; i < shares.size(); ++i)
-    shares[m_Points[i]] = std::max(shares[m_Points[i]], getShare(m_Texcoord0[i]));
+  // The vertices of a point go together, or the mesh would tear along the seams of its texture. They go as far as they
+  // would on average: further, and a seam would become a trench.
+  std::vector<float> shares(m_CurrentVertices.size()), counts(shares.size());
+  for (size_t i = 0; i < shares.size(); ++i) {
+    shares[m_Points[i]] += std::max(getShare(m_Texcoord0[i]), 0.0f);
+    ++counts[m_Points[i]];
+  }
   ForEach(m_CurrentVertices.size(), [&](int i) {
-    if (const float share = shares[m_Points[i]]; share > 0)
+    if (const float share = shares[m_Points[i]] / counts[m_Points[i]]; share > 0)
       m_CurrentVertices[i] =
           MoveTowards(m_CurrentVertices[i], m_TargetVertices[i], m_UniformScale * vertexStrength * share);
   });

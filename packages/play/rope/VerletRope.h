@@ -57,6 +57,8 @@ class VerletRope : public rt::Behaviour {
   // To be set before the first step: what hangs in the ground by then stays there.
   bool isEnableCollision = false;
   float collisionRadius = 0.1f;
+  // What the game moves along with the rope, as a sweet on its end, belongs in none of these layers: it would push the
+  // rope about for ever.
   int collisionLayerMask = static_cast<int>(rt::Physics::kDefaultRayLayers);
   int collisionIterations = 1;
 

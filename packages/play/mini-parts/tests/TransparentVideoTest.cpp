@@ -175,6 +175,21 @@ TEST_F(TransparentVideoTest, PlaysAgainWhenItIsShownAfterItHidAtItsEnd) {
     }
 }
 
+TEST_F(TransparentVideoTest, PlaysAgainOnlyWhenItWasHiddenSomeTimeAfterItsEnd) {
+  player->playOnStart = true;
+  video->SetPlayOnPrepared(true);
+  video->Initialize(test::GetFilm("counting"));
+  Pass(60);
+  for (bool paused : {true, false}) rt::Application::SetPaused(paused);
+  Pass(4);
+  EXPECT_TRUE(player->GetFrame() == 49 && !player->IsPlaying());
+  for (bool shown : {false, true}) {
+    player->GetSceneObject()->SetActive(shown);
+    Pass(4);
+  }
+  EXPECT_TRUE(player->GetFrame() < 12 && player->IsPlaying());
+}
+
 TEST_F(TransparentVideoTest, RefusesWhatComesTooEarly) {
   ZQV::Impl::ModuleSteps::AddStarts();
   video->SetUtilShader(nullptr);

@@ -84,6 +84,24 @@ TEST_F(TransitionTest, ADentOverASeamOfTheTextureNeitherTearsTheBallNorShows) {
   EXPECT_LT(sharpest, 1e-5f);
 }
 
+TEST_F(TransitionTest, DentsOnBothSidesOfASeamLeaveNoTrenchBetweenThem) {
+  const auto ball = rt::MakeSphere();
+  const std::vector<Vector3> round = ball->GetVertices();
+  const std::vector<rt::Vector2> uvs = ball->GetUVs(0);
+  const auto find = [&](float u) {
+    return std::ranges::min_element(uvs, {}, [u](rt::Vector2 uv) { return Distance(uv, {u, 0.5f}); }) - uvs.begin();
+  };
+  ProgrammedTransitionMesh dough;
+  dough.Initialize(ball, 8);
+  dough.SetTarget(std::vector<Vector3>(round.size()));
+  for (const float u : {0.05f, 0.95f})
+    dough.Increase({round[find(u)] * 4 + Vector3{0.003f, 0.007f, 0.005f}, -round[find(u)]}, 0.2f, 0.1f, 0);
+  dough.Apply();
+  const std::vector<Vector3> dented = ball->GetVertices();
+  EXPECT_LT(dented[find(0)].Magnitude(), 0.49f);
+  for (const float u : {0.05f, 0.95f}) EXPECT_GT(dented[find(0)].Magnitude(), dented[find(u)].Magnitude());
+}
+
 TEST_F(TransitionTest, AMorphMayTakeAsManySmallStepsAsItLikes) {
   const auto ball = rt::MakeSphere(8);
   ProgrammedTransitionMesh dough;
