@@ -56,8 +56,9 @@ class BaseDecalPainter : public rt::Component, public rt::ISaveCallbacks {
   void SetWiper(const rt::Ref<rt::Material>& material) { m_Wiper = material; }
   const rt::Ref<rt::Mesh>& GetTargetMesh() const { return m_TargetMesh; }
   void SetTargetMesh(const rt::Ref<rt::Mesh>& mesh) { m_TargetMesh = mesh; }
-  // What a layer shows before the first stamp. Soft edges mix with this colour even where it is transparent, so a clear
-  // layer in the stickers' own colour leaves them no dark rim, as (0, 0, 0, 0) does.
+  // What a new or cleared layer shows. Until its first use the object keeps the texture of its material, or is white
+  // without one: call `Clear` at the start to show the layer from then on. Soft edges mix with this colour even where
+  // it is transparent, so a clear layer in the stickers' own colour leaves them no dark rim, as (0, 0, 0, 0) does.
   rt::Color GetBaseDefaultColor() const { return m_BaseDefaultColor; }
   void SetBaseDefaultColor(rt::Color color) { m_BaseDefaultColor = color; }
   // The last stamp as the projector saw it, and the mesh's texture coordinates under it.
