@@ -24,13 +24,29 @@ layout(std140) uniform LIGHTING_SHADOW_BUFFER {
 };
 #endif
 
-// The place and the range, or the direction towards a directional light and 0.
+// LightPosition: the place and the range, or the direction towards a directional light and 0.
+// LightAttenuation: 1 / range squared, a constant, and the scale and offset from the cosine of the angle to the cone's
+// fading.
+#ifdef SIMPLE_LIGHTS
+// The engine's simple renderer draws this for a mirror, and tells the lights in its own way.
+#define EVERY_LIGHT
+uniform vec4 engine_LightPosition[8], engine_LightColor[8], engine_LightCone[8];
+uniform int engine_LightCount;
+vec4 LightPosition(int slot) { return engine_LightPosition[slot]; }
+vec3 LightBackwards(int slot) { return -engine_LightCone[slot].xyz; }
+vec3 LightColor(int slot) { return slot < engine_LightCount ? engine_LightColor[slot].rgb : vec3(0.0); }
+vec4 LightAttenuation(int slot) {
+  float rim = engine_LightCone[slot].w, scale = rim < -1.0 ? 0.0 : 5.0 / (1.0 - rim);
+  return vec4(engine_LightColor[slot].a * engine_LightPosition[slot].w, 0.0, scale, -rim * scale);
+}
+int LightCookieIndex(int slot) { return MAX_LIGHTS_COUNT; }
+#else
 vec4 LightPosition(int slot) { return _LightingBufferData[slot * 6]; }
 vec3 LightBackwards(int slot) { return DecodeNormal(_LightingBufferData[slot * 6 + 1].zw * 0.5 + 0.5); }
 vec3 LightColor(int slot) { return _LightingBufferData[slot * 6 + 2].rgb; }
-// 1 / range squared, a constant, and the scale and offset from the cosine of the angle to the cone's fading.
 vec4 LightAttenuation(int slot) { return _LightingBufferData[slot * 6 + 3]; }
 int LightCookieIndex(int slot) { return int(_LightingBufferData[slot * 6 + 4].x); }
+#endif
 int LightFirstShadow(int slot) { return int(_LightingBufferData[slot * 6 + 4].y); }
 int LightShadowCount(int slot) { return int(_LightingBufferData[slot * 6 + 4].z); }
 uint LightLayers(int slot) { return floatBitsToUint(_LightingBufferData[slot * 6 + 4].w); }

@@ -16,20 +16,6 @@ struct Light {
 
 uniform vec4 engine_LightData, engine_LightIndices0, engine_LightIndices1;
 
-#ifdef SIMPLE_LIGHTS
-// The engine's simple renderer draws this for a mirror, and tells the lights itself.
-uniform vec4 engine_LightPosition[8], engine_LightColor[8], engine_LightCone[8];
-uniform int engine_LightCount;
-Light UnshadowedLight(int slot, vec3 position) {
-  vec4 place = engine_LightPosition[slot], color = engine_LightColor[slot], cone = engine_LightCone[slot];
-  vec3 to = place.xyz - position * place.w;
-  float squared = max(dot(to, to), 1e-8);
-  to *= inversesqrt(squared);
-  float share = slot < engine_LightCount ? Square(max(1.0 - squared * color.a * place.w, 0.0)) : 0.0;
-  if (cone.w > -1.0) share *= smoothstep(cone.w, mix(cone.w, 1.0, 0.2), dot(-to, cone.xyz));
-  return Light(to, color.rgb * share, 1.0);
-}
-#else
 Light UnshadowedLight(int slot, vec3 position) {
   vec4 place = LightPosition(slot), attenuation = LightAttenuation(slot);
   vec3 to = place.w == 0.0 ? place.xyz : place.xyz - position;
@@ -43,7 +29,6 @@ Light UnshadowedLight(int slot, vec3 position) {
 #endif
   return Light(to, LightColor(slot) * share * LightCookie(slot, position), 1.0);
 }
-#endif
 
 Light MainLight(vec3 position, vec3 normal) {
   Light light = UnshadowedLight(0, position);
