@@ -104,8 +104,9 @@ void FinalStreamingAssetsLoader::End(std::exception_ptr exception, rt::Ref<rt::S
 }
 
 void FinalStreamingAssetsLoader::Dispose() {
-  ::Plainkit::Terminate(std::exchange(_tokenSrc, nullptr));
+  // First, or the worker may end it as cancelled.
   End(std::make_exception_ptr(rt::ObjectDisposedException("disposed")));
+  ::Plainkit::Terminate(std::exchange(_tokenSrc, nullptr));
 }
 
 }  // namespace ZQV::Defaults
