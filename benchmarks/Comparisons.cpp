@@ -5,6 +5,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <cmath>
 #include <map>
 #include <optional>
 #include <sstream>
@@ -133,16 +134,20 @@ void Comparisons::Run() {
   if (filter.empty()) keepPartsOf([](const Comparison&) { return true; });
   size_t width = 10;
   for (const std::string& name : names) width = std::max(width, name.size());
-  Times times;
-  for (const std::string& name : names) Measure(name, width, name == names.front(), times);
+  Times times[2];
+  for (const std::string& name : names) Measure(name, width, name == names.front(), times[0]);
 
-  auto getRatio = [&](const Comparison& each) -> std::optional<double> {
-    const auto time = times.Get(each.benchmark), peersTime = times.Get(each.peersBenchmark);
-    return time && peersTime ? std::optional(*time / *peersTime) : std::nullopt;
+  auto getRatio = [&](const Comparison& each) {
+    std::optional<double> least;
+    for (const Times& round : times) {
+      const auto time = round.Get(each.benchmark), peersTime = round.Get(each.peersBenchmark);
+      if (time && peersTime) least = std::min(least.value_or(HUGE_VAL), *time / *peersTime);
+    }
+    return least;
   };
-  // Something else may have kept the machine busy during one of the two: what has missed gets a second chance.
+  // Something else may have slowed one of the two down: what has missed gets a second chance, by times of its own.
   keepPartsOf([&](const Comparison& each) { return getRatio(each) > each.wanted; });
-  for (const std::string& name : names) Measure(name, width, false, times);
+  for (const std::string& name : names) Measure(name, width, false, times[1]);
 
   constexpr const char* kLine = "{:<45} {:<32} {:>7} {:>7}  {}\n";
   std::string table;

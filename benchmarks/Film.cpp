@@ -21,6 +21,7 @@ using rt::codec::Check;
 using rt::codec::Handle;
 constexpr int kWidth = 1280, kHeight = 720;
 constexpr int kFirstFrames = 40;  // those in which the memory of all pictures that are decoded ahead is new
+constexpr int kFrames = 60;       // of the film: some pictures take longer, and both show them all
 
 std::string GetFilm() {
   return std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "films/meadow.mp4";
@@ -63,7 +64,7 @@ void ShowFilmWithFFmpeg(benchmark::State& state) {
   for (int i = 0; i < kFirstFrames; ++i) showNext();
   for (auto _ : state) showNext();
 }
-BENCHMARK(ShowFilmWithFFmpeg)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
+BENCHMARK(ShowFilmWithFFmpeg)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->Iterations(kFrames);
 
 void ShowFilmWithAPlayer(benchmark::State& state) {
   rt::Time::UseManualClock(true);
@@ -97,7 +98,7 @@ void ShowFilmWithAPlayer(benchmark::State& state) {
   rt::Time::UseManualClock(false);
   rt::MainLoop::Reset();
 }
-BENCHMARK(ShowFilmWithAPlayer)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
+BENCHMARK(ShowFilmWithAPlayer)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->Iterations(kFrames);
 
 const Comparisons comparisons{
     {"a film's frame shown", "ShowFilmWithAPlayer", "FFmpeg and the device alone", "ShowFilmWithFFmpeg", 1.2},

@@ -344,7 +344,8 @@ void Animator::SendGraphEvents(const Ref<AnimationClip>& clip, double from, doub
 
 void Animator::SendEvent(const AnimationClip& clip, const AnimationEvent& event) {
   bool isHeard = false;
-  for (const Ref<Component>& component : std::vector(GetSceneObject()->GetAllComponents())) {
+  const auto all = GetSceneObject()->GetAllComponents();
+  for (const Ref<Component>& component : std::vector(all.begin(), all.end())) {
     if (!component) continue;
     Type::Found method = component->GetType().FindMethod(event.functionName);
     if (!method || method->parameterCount > 1) continue;

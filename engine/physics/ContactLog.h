@@ -84,7 +84,7 @@ class ContactLog {
     Ref<Collision> collision;
     auto tellObject = [&](const Ref<SceneObject>& object) {
       if (!object) return;
-      const auto& all = object->GetAllComponents();
+      const auto all = object->GetAllComponents();
       for (const Ref<Component>& component : std::pmr::vector<Ref<Component>>(all.begin(), all.end(), &_memory)) {
         if (!component || !component->IsActiveAndEnabled()) continue;
         Guarded(

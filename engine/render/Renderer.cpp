@@ -66,7 +66,7 @@ Matrix4x4 Renderer::GetStepBack() const {
 // New components come last, each with a number of its own: count and last number together tell of every change.
 bool Renderer::HasListeners() {
   if (!GetSceneObject()) return false;
-  const auto& components = GetSceneObject()->GetAllComponents();
+  const auto components = GetSceneObject()->GetAllComponents();
   const auto count = uint16_t(components.size());
   const int last = components.back()->GetInstanceID();
   if (_componentCount != count || _lastComponent != last) {

@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/core/Box.h"
 #include "engine/core/Exception.h"
+#include "engine/core/ShortList.h"
 #include "engine/scene/Component.h"
 
 namespace rt {
@@ -77,7 +78,7 @@ class SceneObject : public EngineObject {
   Ref<Component> GetComponentInChildren(const Type& type, bool includeInactive = false) const;
   std::vector<Ref<Component>> GetComponentsInChildren(const Type& type, bool includeInactive = false) const;
   Ref<Component> GetComponentInParent(const Type& type, bool includeInactive = false) const;
-  const std::vector<Ref<Component>>& GetAllComponents() const { return _components; }
+  std::span<const Ref<Component>> GetAllComponents() const { return _components; }
 
   // Calls the method of that name on every component that has one, with the argument if it takes one; then, upwards, on
   // the objects above. Errors are logged, as is the lack of a receiver where one is required.
@@ -104,7 +105,7 @@ class SceneObject : public EngineObject {
   }
 
   Ref<Transform> _transform;
-  std::vector<Ref<Component>> _components;
+  ShortList<Ref<Component>, 3> _components;
   std::string _tag;
   uint64_t _activeSince = 0;  // a running number: who was activated earlier is called earlier
   int _layer = 0;

@@ -2,7 +2,6 @@
 
 #include <charconv>
 #include <map>
-#include <memory_resource>
 
 #include "engine/core/Log.h"
 #include "engine/core/LogSubject.h"
@@ -57,8 +56,7 @@ void ForEachBelow(SceneObject& object, F& use) {
 void Lifecycle::Attach(SceneObject& object, Component& component) {
   component._sceneObject = &object;
   component._order = OrderOf(component.GetType());
-  if (object._components.empty()) object._components.reserve(4);
-  object._components.emplace_back(&component);
+  object._components.Add(&component);
 }
 
 void Lifecycle::ReplaceTransform(SceneObject& object, const Ref<Transform>& by) {
@@ -178,32 +176,27 @@ void Lifecycle::SendParentChanged(SceneObject& object) {
 
 void Lifecycle::DestroyObject(SceneObject& top) {
   if (top._ending) return;
-  // Most trees are small, and need no allocation.
-  std::byte room[512];
-  std::pmr::monotonic_buffer_resource memory(room, sizeof room);
-  std::pmr::vector<Ref<SceneObject>> objects(&memory);
+  ShortList<Ref<SceneObject>, 4> objects;
   // Those with callbacks to come, kept while these run.
-  std::pmr::vector<Ref<Component>> created(&memory);
-  objects.reserve(4);
-  created.reserve(8);
+  ShortList<Ref<Component>, 8> created;
   // What callbacks put into the tree goes too, in the next round.
   for (int round = 0;; ++round) {
     size_t count = 0;
-    created.clear();
+    created.Clear();
     auto collect = [&](SceneObject& object) {
       // Mostly the tree is as it was in the round before, and counting references anew would be the main cost.
-      if (count == objects.size()) objects.push_back(&object);
+      if (count == objects.GetSize()) objects.Add(&object);
       if (objects[count].Get() != &object) objects[count] = &object;
       ++count;
       object._ending = true;
       object._activeInHierarchy = false;
       for (const Ref<Component>& component : object._components) {
-        if (component->_created) created.push_back(component);
+        if (component->_created) created.Add(component);
       }
     };
     ForEachBelow(top, collect);
-    objects.resize(count);
-    if (created.empty() || round == kMostRounds) break;
+    objects.Shorten(count);
+    if (created.GetSize() == 0 || round == kMostRounds) break;
     for (const Ref<Component>& component : created) Sleep(*component);
     for (const Ref<Component>& component : created) End(*component);
     if (top.IsDestroyed()) return;
@@ -220,7 +213,7 @@ void Lifecycle::DestroyObject(SceneObject& top) {
   }
   // The components die last, when no destructor can come upon half a tree.
   CircleCut cut;
-  created.clear();
+  created.Clear();
   for (const Ref<SceneObject>& object : objects) {
     object->_transform->_children = {};
     object->_transform->_parent = nullptr;
@@ -228,9 +221,9 @@ void Lifecycle::DestroyObject(SceneObject& top) {
     object->_transform = nullptr;
     for (Ref<Component>& component : object->_components) {
       cut.Add(*component);
-      created.push_back(std::move(component));
+      created.Add(std::move(component));
     }
-    object->_components.clear();
+    object->_components.Clear();
   }
 }
 
@@ -245,7 +238,7 @@ void Lifecycle::DestroyComponent(Component& component) {
   if (object) {
     Sleep(component);
     End(component);
-    std::erase(object->_components, kept);
+    object->_components.Remove(kept);
   }
   component.MarkDestroyed();
   component.Rest(true);

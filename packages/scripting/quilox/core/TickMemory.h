@@ -42,6 +42,12 @@ class TickMemory {
     AddAddress(object + 1);
   }
 
+  // Asks for an object that lies in a row of its kind.
+  template <class T>
+  static void Prefetch(const T& object) {
+    for (size_t offset = 0; offset < sizeof object; offset += kCacheLine)
+      __builtin_prefetch(reinterpret_cast<const char*>(&object) + offset);
+  }
   void Prefetch() const {
     const auto* start = reinterpret_cast<const int64_t*>((_firstLine + kFar) * kWord);
     for (uint8_t i = 0; i < _count; ++i) __builtin_prefetch(start + _distances[i]);

@@ -146,6 +146,8 @@ void Runner::TickUnits(Units& list, LogicUnitTickMode mode) {
   // Nothing is added to the list during the pass, and what is removed leaves a gap.
   const RunnerInfo* end = list.data() + list.size();
   for (RunnerInfo& info : list) {
+    // The list comes first, for it tells where all else lies.
+    if (end - &info > 2 * kLookAhead) TickMemory::Prefetch(*(&info + 2 * kLookAhead));
     if (end - &info > kLookAhead) (&info + kLookAhead)->memory.Prefetch();
     rt::LogSubject subject(info.rootEngineObject.GetObject());
     if (info.IsRunningIn(mode))

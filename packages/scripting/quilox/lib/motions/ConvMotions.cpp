@@ -107,7 +107,7 @@ inline bool IN_ConvMotionVectorAdvance::GoByShortcut(float normalizedTime) {
   if (!isOnTheWay || !_shortcut->animateAll->val || HasFailed()) return false;
   try {
     rt::Vector3 value = _shortcut->ease->val->Evaluate(_shortcut->from, _shortcut->to->val, normalizedTime);
-    if (!std::isfinite(value.x + value.y + value.z)) return false;
+    if (!IsFinite(value)) return false;
     _shortcut->result->SetValue(value);
     return true;
   } catch (...) {

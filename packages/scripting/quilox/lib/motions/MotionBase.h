@@ -20,15 +20,21 @@
 //   };
 namespace Quillfox::Lib {
 
+// Tells whether none of the floats that a value consists of is NaN or infinite.
+template <class T>
+bool IsFinite(const T& value) {
+  constexpr uint32_t kExponent = 0x7f800000;  // all of its bits are set in those two alone
+  bool isFinite = true;
+  for (uint32_t part : std::bit_cast<std::array<uint32_t, sizeof(T) / sizeof(float)>>(value))
+    isFinite &= (part & kExponent) != kExponent;
+  return isFinite;
+}
 [[noreturn]] void ThrowNotFinite();
 // Returns the value, which is a number or consists of floats. Throws ArgumentException when one is NaN or infinite.
 template <class T>
 const T& RequireFinite(const T& value) {
   if constexpr (!std::integral<T>) {
-    // Zero times what is infinite or no number is no number.
-    float sum = 0;
-    for (float part : std::bit_cast<std::array<float, sizeof(T) / sizeof(float)>>(value)) sum += part * 0;
-    if (sum != 0) ThrowNotFinite();
+    if (!IsFinite(value)) ThrowNotFinite();
   }
   return value;
 }
