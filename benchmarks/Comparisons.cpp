@@ -5,7 +5,6 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <cmath>
 #include <map>
 #include <optional>
 #include <sstream>
@@ -138,14 +137,14 @@ void Comparisons::Run() {
   for (const std::string& name : names) Measure(name, width, name == names.front(), times[0]);
 
   auto getRatio = [&](const Comparison& each) {
-    std::optional<double> least;
+    std::optional<double> latest;
     for (const Times& round : times) {
       const auto time = round.Get(each.benchmark), peersTime = round.Get(each.peersBenchmark);
-      if (time && peersTime) least = std::min(least.value_or(HUGE_VAL), *time / *peersTime);
+      if (time && peersTime) latest = *time / *peersTime;
     }
-    return least;
+    return latest;
   };
-  // Something else may have slowed one of the two down: what has missed gets a second chance, by times of its own.
+  // Something else may have kept the machine busy during one of the two: what has missed is measured anew.
   keepPartsOf([&](const Comparison& each) { return getRatio(each) > each.wanted; });
   for (const std::string& name : names) Measure(name, width, false, times[1]);
 

@@ -344,8 +344,7 @@ void Animator::SendGraphEvents(const Ref<AnimationClip>& clip, double from, doub
 
 void Animator::SendEvent(const AnimationClip& clip, const AnimationEvent& event) {
   bool isHeard = false;
-  const auto all = GetSceneObject()->GetAllComponents();
-  for (const Ref<Component>& component : std::vector(all.begin(), all.end())) {
+  for (const Ref<Component>& component : GetSceneObject()->GetComponents(Component::StaticType())) {
     if (!component) continue;
     Type::Found method = component->GetType().FindMethod(event.functionName);
     if (!method || method->parameterCount > 1) continue;

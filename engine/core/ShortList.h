@@ -14,6 +14,7 @@ class ShortList {
  public:
   ShortList() = default;
   ShortList(const ShortList&) = delete;
+  ShortList& operator=(const ShortList&) = delete;
   ~ShortList() {
     Clear();
     if (!IsWithin()) std::allocator<T>().deallocate(_items, _capacity);

@@ -134,7 +134,7 @@ Ref<SceneObject> SceneObject::Find(std::string_view nameOrPath) {
 
 bool SceneObject::Deliver(std::string_view method, const Box& argument) {
   bool isHeard = false;
-  for (const Ref<Component>& component : std::vector(_components.begin(), _components.end())) {
+  for (const Ref<Component>& component : GetComponents(Component::StaticType())) {
     if (!component || !component->GetType().FindMethod(method)) continue;
     isHeard = true;
     Guarded([&] { CallByName(*component, method, std::span(&argument, 1)); }, component.Get());

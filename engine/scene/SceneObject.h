@@ -78,6 +78,7 @@ class SceneObject : public EngineObject {
   Ref<Component> GetComponentInChildren(const Type& type, bool includeInactive = false) const;
   std::vector<Ref<Component>> GetComponentsInChildren(const Type& type, bool includeInactive = false) const;
   Ref<Component> GetComponentInParent(const Type& type, bool includeInactive = false) const;
+  // Without a copy. Whoever calls back from a walk through them takes GetComponents(Component::StaticType()).
   std::span<const Ref<Component>> GetAllComponents() const { return _components; }
 
   // Calls the method of that name on every component that has one, with the argument if it takes one; then, upwards, on

@@ -76,9 +76,12 @@ void SceneWriter::WriteObject(SceneObject& object, int indent) {
   if (!object.GetActiveSelf()) setting("active", "false");
   if (object.GetLayer() != 0) setting("layer", std::to_string(object.GetLayer()));
   if (!object.GetTag().empty()) setting("tag", Word(object.GetTag()));
-  for (const Ref<Component>& component : object.GetAllComponents()) WriteComponent(*component, indent + 2);
-  for (const Ref<Transform>& child : object.GetTransform()->GetChildren()) {
-    WriteObject(*child->GetSceneObject(), indent + 2);
+  // What is told of its saving may change the object.
+  for (const Ref<Component>& component : object.GetComponents(Component::StaticType())) {
+    if (component) WriteComponent(*component, indent + 2);
+  }
+  for (const Ref<Transform>& child : std::vector(object.GetTransform()->GetChildren())) {
+    if (child) WriteObject(*child->GetSceneObject(), indent + 2);
   }
 }
 

@@ -43,11 +43,13 @@ Ref<SceneObject> Copier::MakeTree(SceneObject& original) {
   copy->SetLayer(original.GetLayer());
   copy->SetTag(original.GetTag());
   _copies[&original] = copy;
-  for (const Ref<Component>& component : original.GetAllComponents()) {
-    if (component == original.GetTransform()) continue;
+  // A component that is made may change the original.
+  for (const Ref<Component>& component : original.GetComponents(Component::StaticType())) {
+    if (!component || component == original.GetTransform()) continue;
     if (Ref<Component> made = MakeComponent(*component)) Lifecycle::Attach(*copy, *made);
   }
-  for (const Ref<Transform>& child : original.GetTransform()->GetChildren()) {
+  for (const Ref<Transform>& child : std::vector(original.GetTransform()->GetChildren())) {
+    if (!child) continue;
     Lifecycle::MoveTo(*MakeTree(*child->GetSceneObject())->GetTransform(), transform.Get(), nullptr);
   }
   return copy;

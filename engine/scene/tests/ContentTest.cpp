@@ -207,6 +207,27 @@ TEST_F(ContentTest, AListMayChangeWhileItsItemsAreCopied) {
   Finish::whenSaved = nullptr;
 }
 
+TEST_F(ContentTest, AnObjectMayChangeWhileItIsSaved) {
+  auto room = New<SceneObject>("room");
+  room->AddComponent<Cupboard>()->finish = New<Finish>();
+  auto first = room->AddComponent<Cupboard>();
+  room->AddComponent<Cupboard>()->title = "last";
+  auto chair = New<SceneObject>("chair");
+  for (const auto& each : {chair, New<SceneObject>("table")}) each->GetTransform()->SetParent(room->GetTransform());
+  Finish::whenSaved = [&] {
+    DestroyImmediate(first);
+    DestroyImmediate(chair);
+    while (room->GetComponents<Bell>().size() < 9) room->AddComponent<Bell>();
+  };
+  const auto read = Read(SceneWriter(assets).WriteObjects(std::vector{room}))[0];
+  Finish::whenSaved = nullptr;
+  ASSERT_EQ(read->GetComponents<Cupboard>().size(), 2u);
+  EXPECT_EQ(read->GetComponents<Cupboard>()[1]->title, "last");
+  EXPECT_EQ(read->GetComponents<Bell>().size(), 9u);
+  ASSERT_EQ(read->GetTransform()->GetChildCount(), 1);
+  EXPECT_EQ(read->GetTransform()->GetChild(0)->GetName(), "table");
+}
+
 TEST_F(ContentTest, WritesNoMoreThanNeeded) {
   auto room = New<SceneObject>("room");
   New<SceneObject>("table top")->GetTransform()->SetParent(room->GetTransform());

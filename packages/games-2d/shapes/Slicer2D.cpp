@@ -282,8 +282,7 @@ void SliceMeshRenderer::OnDestroyed() {
 
 void Slicer2DComponents::Copy(const rt::Ref<Slicer2D>& slicer, const rt::Ref<rt::SceneObject>& gObject) {
   const rt::Ref<rt::SceneObject> shape = slicer->GetSceneObject();
-  const auto all = shape->GetAllComponents();
-  for (const rt::Ref<rt::Component>& component : std::vector(all.begin(), all.end())) {
+  for (const rt::Ref<rt::Component>& component : shape->GetComponents(rt::Component::StaticType())) {
     if (!component || rt::Cast<rt::Collider2D>(component) || rt::Cast<rt::Transform>(component) ||
         rt::Cast<rt::RigidBody2D>(component) || rt::Cast<Slicer2D>(component) ||
         rt::Cast<SliceRendererBase>(component)) {
