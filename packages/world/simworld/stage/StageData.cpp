@@ -8,6 +8,23 @@ RT_CLASS(StageData, RT_BASES(ObservableRecord, Keelmoor::DefaultImpl::SerializeR
          RT_MARK(Keelmoor::SavableAttribute), RT_MARK(Keelmoor::IsRootObject),
          STOWBIN_FIELD(0, _deletedPresetEntities.source).As("_deletedPresetEntities"));
 
+StageData::StageData()
+    : _presetEntities{"PresetEntities", true, rt::New<Links::Source>()},
+      _commonEntities{"CommonEntities", true, rt::New<Links::Source>()},
+      _deletedPresetEntities{"DeletedPresetEntities", false, rt::New<Keelmoor::List<uint32_t>>()} {}
+
+rt::Ref<StageData::Links> StageData::GetPresetEntities() { return GetCollection(_presetEntities); }
+void StageData::SetPresetEntities(rt::Ref<Links::Source> links) { SetCollection(_presetEntities, std::move(links)); }
+void StageData::TryInitPresetEntities() { TryInit(_presetEntities); }
+rt::Ref<StageData::Links> StageData::GetCommonEntities() { return GetCollection(_commonEntities); }
+void StageData::SetCommonEntities(rt::Ref<Links::Source> links) { SetCollection(_commonEntities, std::move(links)); }
+void StageData::TryInitCommonEntities() { TryInit(_commonEntities); }
+rt::Ref<StageData::IdList> StageData::GetDeletedPresetEntities() { return GetCollection(_deletedPresetEntities); }
+void StageData::SetDeletedPresetEntities(SavedCollection<IdList>::Source ids) {
+  SetCollection(_deletedPresetEntities, std::move(ids));
+}
+void StageData::TryInitDeletedPresetEntities() { TryInit(_deletedPresetEntities); }
+
 void StageData::VisitMembers(Pass& pass) {
   pass.Collection(_presetEntities);
   pass.Collection(_commonEntities);

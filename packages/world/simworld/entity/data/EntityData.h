@@ -58,9 +58,8 @@ class EntityData : public ObservableRecord, public virtual ISavePausable {
   RT_OBJECT(EntityData)
   using ChildLinks = Keelmoor::ObservableDictionarySavable<uint32_t, rt::Ref<EntityChildData>>;
   using SectionList = Keelmoor::ObservableListSavable<rt::Ref<IEntityDataSection>>;
-  EntityData() = default;
-  EntityData(uint32_t instanceId, RecordText entityId, RecordText variantId)
-      : _identity{std::move(entityId), std::move(variantId)}, _instanceId(instanceId) {}
+  EntityData();
+  EntityData(uint32_t instanceId, RecordText entityId, RecordText variantId);
 
   const EntityIdentityData& GetIdentity() const { return _identity; }
   void SetIdentity(EntityIdentityData identity) { SetValue(_identity, std::move(identity), "Identity"); }
@@ -75,12 +74,12 @@ class EntityData : public ObservableRecord, public virtual ISavePausable {
   void SetInstanceId(uint32_t id) { SetValue(_instanceId, id, "InstanceId"); }
 
   // The children's links by instance id, and the sections. Both are absent in a new record, never in a stored one.
-  rt::Ref<ChildLinks> GetChildren() { return GetCollection(_children); }
-  void SetChildren(rt::Ref<ChildLinks::Source> children) { SetCollection(_children, std::move(children)); }
-  void TryInitChildren() { TryInit(_children); }
-  rt::Ref<SectionList> GetSections() { return GetCollection(_sections); }
-  void SetSections(SavedCollection<SectionList>::Source sections) { SetCollection(_sections, std::move(sections)); }
-  void TryInitSections() { TryInit(_sections); }
+  rt::Ref<ChildLinks> GetChildren();
+  void SetChildren(rt::Ref<ChildLinks::Source> children);
+  void TryInitChildren();
+  rt::Ref<SectionList> GetSections();
+  void SetSections(SavedCollection<SectionList>::Source sections);
+  void TryInitSections();
 
   // These find the first section of that class, make it where there is none, and remove the last one.
   template <class T>
