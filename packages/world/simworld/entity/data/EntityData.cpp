@@ -41,10 +41,6 @@ void EntityChildData::VisitMembers(Pass& pass) {
   pass.Inside(_transform, "Transform");
 }
 
-EntityData::EntityData() = default;
-EntityData::EntityData(uint32_t instanceId, RecordText entityId, RecordText variantId)
-    : _identity{std::move(entityId), std::move(variantId)}, _instanceId(instanceId) {}
-
 rt::Ref<EntityData::ChildLinks> EntityData::GetChildren() { return GetCollection(_children); }
 void EntityData::SetChildren(rt::Ref<ChildLinks::Source> children) { SetCollection(_children, std::move(children)); }
 void EntityData::TryInitChildren() { TryInit(_children); }

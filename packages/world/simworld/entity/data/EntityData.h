@@ -58,8 +58,9 @@ class EntityData : public ObservableRecord, public virtual ISavePausable {
   RT_OBJECT(EntityData)
   using ChildLinks = Keelmoor::ObservableDictionarySavable<uint32_t, rt::Ref<EntityChildData>>;
   using SectionList = Keelmoor::ObservableListSavable<rt::Ref<IEntityDataSection>>;
-  EntityData();
-  EntityData(uint32_t instanceId, RecordText entityId, RecordText variantId);
+  EntityData() = default;
+  EntityData(uint32_t instanceId, RecordText entityId, RecordText variantId)
+      : _identity{std::move(entityId), std::move(variantId)}, _instanceId(instanceId) {}
 
   const EntityIdentityData& GetIdentity() const { return _identity; }
   void SetIdentity(EntityIdentityData identity) { SetValue(_identity, std::move(identity), "Identity"); }

@@ -7,10 +7,15 @@ RT_CLASS(EntityPropertyData, RT_BASES(ObservableRecord), STOWBIN_RECORD, RT_MARK
          STOWBIN_FIELD(2, _floatProps.source).As("_floatProps"), STOWBIN_FIELD(3, _boolProps.source).As("_boolProps"),
          STOWBIN_FIELD(4, _otherProps.source).As("_otherProps"));
 
+namespace {
+
 template <class T>
-static SavedCollection<EntityPropertyData::Map<T>> Empty(const char* name) {
+SavedCollection<EntityPropertyData::Map<T>> Empty(const char* name) {
   return {name, false, rt::New<Keelmoor::Dictionary<std::string, T>>()};
 }
+
+}  // namespace
+
 EntityPropertyData::EntityPropertyData()
     : _stringProps(Empty<RecordText>("StringProps")),
       _intProps(Empty<int32_t>("IntProps")),

@@ -10,7 +10,7 @@ namespace Kestrum::Nimbo::SimWorld {
 template <class TWrapper>
 struct SavedCollection {
   using Source = decltype(std::declval<TWrapper>().RetrieveSource());
-  const char* name = nullptr;
+  const char* name;
   bool saveSeparately = false;  // item by item, each as a record of its own
   Source source = {};
   rt::Ref<TWrapper> wrapper = {};  // made at its first use
