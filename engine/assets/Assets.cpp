@@ -219,12 +219,14 @@ Ref<BundleRequest> Assets::OpenBundleFile(const Ref<AssetLocation>& location) {
   return AssetBundle::LoadAsync(path, location->GetCrc());
 }
 
-static const StateReset reset([] {
-  currentApp.clear();
-  ignoreAppId = false;
-  std::exchange(catalogs, {});
-  idTransform = nullptr;
-  bundleLoader = nullptr;
-});
+static const StateReset reset(
+    [] {
+      currentApp.clear();
+      ignoreAppId = false;
+      std::exchange(catalogs, {});
+      idTransform = nullptr;
+      bundleLoader = nullptr;
+    },
+    Until::ProcessEnds);
 
 }  // namespace rt

@@ -85,6 +85,6 @@ void Resources::Clear() {
   isKnown = false;
 }
 
-static const StateReset reset(&Resources::Clear);
+static const StateReset reset(&Resources::Clear, Until::ProcessEnds);
 
 }  // namespace rt

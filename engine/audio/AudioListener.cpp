@@ -8,7 +8,7 @@ namespace {
 
 std::vector<AudioListener*> active;
 float overallVolume = 1;
-const StateReset reset([] { overallVolume = 1; }, Until::GameEnds);
+const StateReset reset([] { overallVolume = 1; });
 
 }  // namespace
 

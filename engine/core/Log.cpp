@@ -37,7 +37,7 @@ State& Instance() {
   static State* state = new State;
   return *state;
 }
-const StateReset reset([] { Instance().ResetTraces(); }, Until::GameEnds);
+const StateReset reset([] { Instance().ResetTraces(); });
 
 std::atomic<StackTraceMode>& TraceModeOf(LogType type) {
   auto& modes = Instance().traces;

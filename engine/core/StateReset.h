@@ -9,15 +9,14 @@ enum class Until { GameEnds, ProcessEnds };
 // Puts static state back to how the process began. Test programs run all resets after every test, so that no test
 // depends on another; the end of a game runs those of what lasts until then. It stands beside the state, in its .cpp:
 //
-//   const rt::StateReset reset([] { BackgroundJobs::ClearEverything(); averageFrameTime = 0; });
-//   const rt::StateReset gameReset([] { maskColor = rt::Color::White(); }, rt::Until::GameEnds);
+//   const rt::StateReset reset([] { maskColor = rt::Color::White(); });
+//   const rt::StateReset reset([] { BackgroundJobs::ClearEverything(); }, rt::Until::ProcessEnds);
 //
 // A reset only drops its own state: it needs no other service, writes no file, and may run when nothing was started.
 // Games register none, because they are unloaded.
 class StateReset {
  public:
-  explicit StateReset(void (*reset)(), Until until = Until::ProcessEnds)
-      : _reset(reset), _until(until), _older(_newest) {
+  explicit StateReset(void (*reset)(), Until until = Until::GameEnds) : _reset(reset), _until(until), _older(_newest) {
     _newest = this;
   }
   StateReset(const StateReset&) = delete;

@@ -13,7 +13,8 @@ struct Life {
 };
 Life life;
 
-void SavePreferences() {
+void SaveAll() {
+  Application::onSave.Raise();
   Guarded([&] { Preferences::Save(); });
 }
 }  // namespace
@@ -22,6 +23,7 @@ Event<bool> Application::onPause;
 Event<bool> Application::onFocus;
 Event<> Application::onQuit;
 Event<> Application::onLowMemory;
+Event<> Application::onSave;
 
 Application& Application::Get() {
   static Application application;
@@ -37,8 +39,7 @@ void Application::SetPaused(bool paused) {
   if (std::exchange(life.paused, paused) == paused) return;
   detail::SetClocksPaused(paused);
   onPause.Raise(paused);
-  // A phone ends an app in the background without telling it.
-  if (paused) SavePreferences();
+  if (paused) SaveAll();
 }
 
 void Application::SetFocused(bool focused) {
@@ -52,10 +53,11 @@ bool Application::IsQuitting() { return life.quitting; }
 void Application::Quit() {
   if (std::exchange(life.quitting, true)) return;
   onQuit.Raise();
-  SavePreferences();
+  SaveAll();
 }
 
 void Application::Reset() {
+  detail::SetClocksPaused(false);
   life = {};
   Get() = {};
 }
@@ -65,10 +67,12 @@ BuildConstants& BuildConstants::Get() {
   return constants;
 }
 
-static const StateReset reset([] {
-  Application::Reset();
-  BuildConstants::Get() = {};
-});
-static const StateReset gameReset([] { Application::Get().qualityLevel = Application().qualityLevel; }, Until::GameEnds);
+static const StateReset reset(
+    [] {
+      Application::Reset();
+      BuildConstants::Get() = {};
+    },
+    Until::ProcessEnds);
+static const StateReset gameReset([] { Application::Get().qualityLevel = Application().qualityLevel; });
 
 }  // namespace rt

@@ -30,6 +30,9 @@ struct Application {
   static Event<bool> onFocus;
   static Event<> onQuit;
   static Event<> onLowMemory;
+  // The last moment to write what must outlive the app: raised when it goes to the background or quits, after all
+  // others have heard of that. A phone ends an app in the background without telling it.
+  static Event<> onSave;
 
   // Raise the event when the state changes.
   static void SetPaused(bool paused);

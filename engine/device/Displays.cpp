@@ -5,7 +5,7 @@
 
 namespace rt {
 
-static const StateReset reset([] { Displays::Get() = {}; });
+static const StateReset reset([] { Displays::Get() = {}; }, Until::ProcessEnds);
 
 Displays& Displays::Get() {
   static Displays displays;

@@ -216,12 +216,10 @@ void InputFeed::SetMousePresent(bool on) { state.mousePresent = on; }
 void InputFeed::Advance() { state.Advance(); }
 void InputFeed::Reset() { state = {}; }
 
-static const StateReset reset(&InputFeed::Reset);
-static const StateReset gameReset(
-    [] {
-      Input::SetMultiTouchEnabled(true);
-      Input::SetCursorLocked(false);
-    },
-    Until::GameEnds);
+static const StateReset reset(&InputFeed::Reset, Until::ProcessEnds);
+static const StateReset gameReset([] {
+  Input::SetMultiTouchEnabled(true);
+  Input::SetCursorLocked(false);
+});
 
 }  // namespace rt

@@ -179,11 +179,13 @@ void Preferences::Save() {
   }
 }
 
-static const StateReset reset([] {
-  values.clear();
-  filePath.clear();
-  isUnread = false;
-  edited.Clear();
-});
+static const StateReset reset(
+    [] {
+      values.clear();
+      filePath.clear();
+      isUnread = false;
+      edited.Clear();
+    },
+    Until::ProcessEnds);
 
 }  // namespace rt

@@ -18,12 +18,10 @@ void Screen::SetResolution(int newWidth, int newHeight, bool fullScreen) {
   isFullScreen = fullScreen;
 }
 
-static const StateReset reset([] { Screen::Get() = {}; });
-static const StateReset gameReset(
-    [] {
-      Screen::Get().orientation = Screen().orientation;
-      Screen::Get().sleepTimeout = Screen().sleepTimeout;
-    },
-    Until::GameEnds);
+static const StateReset reset([] { Screen::Get() = {}; }, Until::ProcessEnds);
+static const StateReset gameReset([] {
+  Screen::Get().orientation = Screen().orientation;
+  Screen::Get().sleepTimeout = Screen().sleepTimeout;
+});
 
 }  // namespace rt

@@ -9,6 +9,6 @@ Shell& Shell::Get() {
   return shell;
 }
 
-static const StateReset reset([] { Shell::Get() = {}; });
+static const StateReset reset([] { Shell::Get() = {}; }, Until::ProcessEnds);
 
 }  // namespace rt

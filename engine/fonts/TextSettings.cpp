@@ -27,6 +27,6 @@ std::string ShapeArabic(std::string_view text) {
   return ToUtf8(to);
 }
 
-static const StateReset reset([] { TextSettings::Get() = {}; }, Until::GameEnds);
+static const StateReset reset([] { TextSettings::Get() = {}; });
 
 }  // namespace rt

@@ -5,7 +5,7 @@
 namespace rt {
 
 static GraphicsCapabilities capabilities;
-static const StateReset reset([] { capabilities = {}; });
+static const StateReset reset([] { capabilities = {}; }, Until::ProcessEnds);
 
 GraphicsCapabilities& GraphicsCapabilities::Get() { return capabilities; }
 

@@ -43,6 +43,6 @@ void ShaderGlobals::Clear() {
   GetKeywords().Clear();
 }
 
-static const StateReset reset(&ShaderGlobals::Clear, Until::GameEnds);
+static const StateReset reset(&ShaderGlobals::Clear);
 
 }  // namespace rt

@@ -8,7 +8,7 @@ namespace rt {
 namespace {
 
 TextureSettings settings;
-const StateReset reset([] { settings = {}; }, Until::GameEnds);
+const StateReset reset([] { settings = {}; });
 
 }  // namespace
 

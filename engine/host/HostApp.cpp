@@ -29,7 +29,7 @@ Box JavaClass::CallStatic(const std::string& method, const std::vector<Box>& arg
   return app->CallStatic(_name, method, arguments);
 }
 
-static const StateReset reset([] { HostApp::Set(nullptr); });
+static const StateReset reset([] { HostApp::Set(nullptr); }, Until::ProcessEnds);
 
 RT_CLASS(HostApp);
 

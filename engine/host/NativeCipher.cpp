@@ -64,7 +64,7 @@ Ref<NativeCipher> NativeCipher::Open(const std::string& library) {
   return New<LibraryCipher>(Path::Combine(Path::GetDirectoryName(engine.dli_fname), library));
 }
 
-static const StateReset reset([] { Current() = nullptr; });
+static const StateReset reset([] { Current() = nullptr; }, Until::ProcessEnds);
 
 RT_CLASS(NativeCipher);
 

@@ -156,6 +156,6 @@ static const StateReset reset([] {
   Physics::SetGravity({0, -9.81f, 0});
   Physics::GetLayerPairs() = {};
   Physics::SetRaysHitTriggers(true);
-}, Until::GameEnds);
+});
 
 }  // namespace rt

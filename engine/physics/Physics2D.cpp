@@ -137,6 +137,6 @@ LayerPairs& Physics2D::GetLayerPairs() { return PhysicsWorld2D::layers; }
 static const StateReset reset([] {
   Physics2D::SetGravity({0, -9.81f});
   Physics2D::GetLayerPairs() = {};
-}, Until::GameEnds);
+});
 
 }  // namespace rt

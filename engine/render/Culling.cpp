@@ -108,6 +108,6 @@ PipelineSwitches& PipelineSwitches::Get() {
   static PipelineSwitches switches;
   return switches;
 }
-static const StateReset reset([] { PipelineSwitches::Get() = {}; });
+static const StateReset reset([] { PipelineSwitches::Get() = {}; }, Until::ProcessEnds);
 
 }  // namespace rt

@@ -5,7 +5,7 @@
 namespace rt {
 
 static Gizmos gizmos;
-static const StateReset reset([] { gizmos = {}; });
+static const StateReset reset([] { gizmos = {}; }, Until::ProcessEnds);
 
 Gizmos& Gizmos::Get() { return gizmos; }
 

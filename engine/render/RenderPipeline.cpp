@@ -150,8 +150,8 @@ void RenderLoop::Reset() {
   DrawingOverlay.Clear();
 }
 
-static const StateReset reset(&RenderLoop::Reset);
-static const StateReset gameReset([] { RenderSettings::Get() = {}; }, Until::GameEnds);
+static const StateReset reset(&RenderLoop::Reset, Until::ProcessEnds);
+static const StateReset gameReset([] { RenderSettings::Get() = {}; });
 // A game's own pipeline is still the present one when its code goes.
 static const ModuleRelease release([](const Module& module) {
   State& state = GetState();

@@ -8,7 +8,7 @@
 namespace rt {
 namespace {
 
-const StateReset reset([] { LightQuality::pixelLightCount = 8; }, Until::GameEnds);
+const StateReset reset([] { LightQuality::pixelLightCount = 8; });
 
 void DrawSky(RenderContext& context, const Camera& camera) {
   const Ref<Skybox> own = camera.GetComponent<Skybox>();

@@ -30,6 +30,6 @@ int SortingLayers::GetOrder(int id) {
   return id <= defaultOrder ? id - 1 : id;
 }
 
-static const StateReset reset([] { SortingLayers::SetNames({}); }, Until::GameEnds);
+static const StateReset reset([] { SortingLayers::SetNames({}); });
 
 }  // namespace rt

@@ -31,6 +31,6 @@ int Layers::GetNumber(std::string_view name) {
 const std::string& Layers::GetName(int layer) { return At(layer); }
 void Layers::SetName(int layer, const std::string& name) { At(layer) = name; }
 
-static const StateReset reset([] { Names() = MakeUsualNames(); }, Until::GameEnds);
+static const StateReset reset([] { Names() = MakeUsualNames(); });
 
 }  // namespace rt

@@ -288,15 +288,13 @@ void KeepForApp(const Component& single) {
     KeepForApp(single.GetSceneObject());
 }
 
-static const StateReset reset(&SceneManager::Reset);
+static const StateReset reset(&SceneManager::Reset, Until::ProcessEnds);
 
-static const StateReset gameReset(
-    [] {
-      for (const Kept& kept : TakeOut(keptObjects, [](const Kept& each) { return !each.isForApp; })) {
-        if (Ref<SceneObject> root = kept.object.Lock(); root && root->GetScene() == persistent) DestroyImmediate(root);
-      }
-    },
-    Until::GameEnds);
+static const StateReset gameReset([] {
+  for (const Kept& kept : TakeOut(keptObjects, [](const Kept& each) { return !each.isForApp; })) {
+    if (Ref<SceneObject> root = kept.object.Lock(); root && root->GetScene() == persistent) DestroyImmediate(root);
+  }
+});
 
 // A game's components may sit on objects of the app.
 static const ModuleRelease release([](const Module& module) {

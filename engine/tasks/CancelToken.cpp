@@ -117,7 +117,7 @@ void CancelSource::CancelAfter(double seconds) {
   auto previous = Timed().Take([&](const TimedCancel& timed) { return timed.source == self; });
   if (seconds < 0 || IsCancelled()) return;
   std::lock_guard guard(Timed().lock);
-  Timed().list.push_back({Time::GetRealTime() + seconds, std::move(self)});
+  Timed().list.push_back({Time::GetAwakeTime() + seconds, std::move(self)});
 }
 
 void CancelSource::Dispose() {
@@ -160,7 +160,7 @@ void CancelSource::ThrowIfDisposed() const {
 }
 
 void detail::CancelTimedSources() {
-  double now = Time::GetRealTime();
+  double now = Time::GetAwakeTime();
   // One at a time: a callback may dispose another source or give it more time. Those that it adds wait a frame.
   for (const Ref<CancelSource>& source : Timed().GetDue(now)) {
     auto isMeant = [&](const TimedCancel& timed) { return timed.source == source && timed.IsDue(now); };

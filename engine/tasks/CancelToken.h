@@ -61,7 +61,7 @@ class CancelSource : public Object {
   // Calls every callback, in the order of registration, then throws the errors of those that failed as one
   // AggregateException. Only the first call does anything.
   void Cancel();
-  // Cancels on the main thread once that much real time has passed. A later call sets another time; one with a
+  // Cancels on the main thread once that much awake time has passed. A later call sets another time; one with a
   // negative number takes it back.
   void CancelAfter(double seconds);
   // Releases the callbacks and the time set. Tokens stay as they are.

@@ -19,7 +19,7 @@ double Now(Clock clock) {
     case Clock::Unscaled:
       return Time::GetUnscaledTime();
     default:
-      return Time::GetRealTime();
+      return Time::GetAwakeTime();
   }
 }
 

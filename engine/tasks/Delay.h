@@ -52,9 +52,10 @@ class [[nodiscard]] LoopWait : private detail::Waiter {
   Until _until;
 };
 
-// `co_await Delay(0.2);` A scaled delay stands still while the time scale is 0. All but the real clock are those of the
-// frame, so a delay ends in the update of a later frame; one of zero or less in that of the next.
-LoopWait Delay(double seconds, Clock clock = Clock::Scaled, CancelToken token = {});
+// `co_await Delay(0.2, Clock::Scaled);` A scaled delay stands still while the time scale is 0, so only a game's own
+// play waits by it. The real clock is the awake time; all others are those of the frame, so a delay ends in the update
+// of a later frame; one of zero or less in that of the next.
+LoopWait Delay(double seconds, Clock clock, CancelToken token = {});
 LoopWait DelayFrames(int64_t frames, CancelToken token = {});
 // The next frame's update.
 LoopWait NextFrame(CancelToken token = {});

@@ -1,6 +1,8 @@
 #include "engine/tasks/Time.h"
 
 #include <chrono>
+#include <mutex>
+#include <optional>
 #include <thread>
 
 #include "engine/core/Exception.h"
@@ -53,18 +55,23 @@ const std::chrono::steady_clock::time_point processStart = std::chrono::steady_c
 std::atomic<bool> isManual{false};
 std::atomic<double> manualTime{0};
 int fullRateHolders = 0;
-double pauseBegan = 0;
+
+// The time in the background: all of the past, and since when the app is there now.
+struct Background {
+  double past = 0;
+  std::optional<double> since;
+};
+Background background;
+std::mutex backgroundLock;
 
 // The frame rate stays: it is the host's between games, and each start sets it.
-const StateReset gameReset(
-    [] {
-      const Clocks usual;
-      clocks.timeScale = usual.timeScale;
-      clocks.physicsStep = usual.physicsStep;
-      clocks.maximumDeltaTime = usual.maximumDeltaTime;
-      clocks.captureFrameRate = usual.captureFrameRate;
-    },
-    Until::GameEnds);
+const StateReset gameReset([] {
+  const Clocks usual;
+  clocks.timeScale = usual.timeScale;
+  clocks.physicsStep = usual.physicsStep;
+  clocks.maximumDeltaTime = usual.maximumDeltaTime;
+  clocks.captureFrameRate = usual.captureFrameRate;
+});
 
 void RequirePositive(float value, const char* name) {
   if (!(value > 0)) throw ArgumentOutOfRangeException(name);
@@ -82,6 +89,11 @@ int64_t Time::GetFrameCount() { return clocks.frameCount; }
 double Time::GetRealTime() {
   if (isManual) return manualTime;
   return std::chrono::duration<double>(std::chrono::steady_clock::now() - processStart).count();
+}
+
+double Time::GetAwakeTime() {
+  std::lock_guard guard(backgroundLock);
+  return background.since.value_or(GetRealTime()) - background.past;
 }
 
 static constexpr float kLargestTimeScale = 100;
@@ -107,11 +119,16 @@ int Time::GetCaptureFrameRate() { return clocks.captureFrameRate; }
 void Time::SetCaptureFrameRate(int rate) { clocks.captureFrameRate = rate; }
 
 void detail::SetClocksPaused(bool paused) {
+  std::lock_guard guard(backgroundLock);
+  if (paused == background.since.has_value()) return;
   const double now = Time::GetRealTime();
-  if (paused)
-    pauseBegan = now;
-  else
-    clocks.frameStart = clocks.frameStart + now - std::max<double>(pauseBegan, clocks.frameStart);
+  if (paused) {
+    background.since = now;
+    return;
+  }
+  const double since = *std::exchange(background.since, std::nullopt);
+  background.past += now - since;
+  clocks.frameStart = clocks.frameStart + now - std::max<double>(since, clocks.frameStart);
 }
 
 FullFrameRate::FullFrameRate() { ++fullRateHolders; }

@@ -16,6 +16,9 @@ class Time {
   static double GetUnscaledTime();
   // Moves on within a frame.
   static double GetRealTime();
+  // The real time without what the app has spent in the background, where nothing can be done: whoever waits for an
+  // answer counts by it. From any thread.
+  static double GetAwakeTime();
   static double GetTimeSinceSceneLoad();
   static int64_t GetFrameCount();
 

@@ -114,6 +114,6 @@ void TweenDriver::DestroyInstance() {
 }
 
 // The tweens end with their driver, when the scenes are reset.
-static const StateReset reset([] { Tweens::GetSettings() = {}; }, Until::GameEnds);
+static const StateReset reset([] { Tweens::GetSettings() = {}; });
 
 }  // namespace rt

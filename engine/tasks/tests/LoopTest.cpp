@@ -14,12 +14,12 @@ TEST(Delay, EachClockHasItsOwnPace) {
     Task<> task;
     int frames;  // of a tenth of a second
   } cases[] = {
-      {Delay(1), 20},
+      {Delay(1, Clock::Scaled), 20},
       {Delay(1, Clock::Unscaled), 10},
       {Delay(1, Clock::Real), 10},
       {Delay(3, Clock::Frames), 3},
       {NextFrame(), 1},
-      {Delay(0), 1},
+      {Delay(0, Clock::Scaled), 1},
       {Delay(-1, Clock::Real), 1},
       {EndOfFrame(), 1},
   };
@@ -30,7 +30,7 @@ TEST(Delay, EachClockHasItsOwnPace) {
     }
   }
   Time::SetTimeScale(0);
-  Task<> still = Delay(0.1);
+  Task<> still = Delay(0.1, Clock::Scaled);
   loop.Pass(5);
   EXPECT_FALSE(still.IsCompleted());
   Time::SetTimeScale(1);

@@ -154,7 +154,7 @@ TEST(TaskSource, TakesThoseWithItWhoWaitInVain) {
 
 TEST(WhenAny, GivesTheFirstAndWhenAllTheFirstError) {
   TestLoop loop;
-  EXPECT_EQ(loop.Run(WhenAny(Give(1, 3), Give(-1, 2), Delay(1))), 1);
+  EXPECT_EQ(loop.Run(WhenAny(Give(1, 3), Give(-1, 2), Delay(1, Clock::Scaled))), 1);
   EXPECT_EQ(loop.Run(WhenAll(std::vector{Give(1, 3), Give(2, 1)})), (std::vector{1, 2}));
   try {
     loop.Run(WhenAll(Delay(0.1, Clock::Scaled, CancelToken::Cancelled()), Give(-1, 3), Give(-2, 1)));

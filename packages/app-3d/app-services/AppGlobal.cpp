@@ -237,11 +237,13 @@ void AppGlobal::ClearEverything() {
   SceneLoadReporter::ClearEverything();
 }
 
-const rt::StateReset AppGlobal::_reset([] {
-  _started = _initialized = false;
-  DataSave = nullptr;
-  m_OpenID.reset();
-  rt::Assets::SetIgnoreAppId(false);
-});
+const rt::StateReset AppGlobal::_reset(
+    [] {
+      _started = _initialized = false;
+      DataSave = nullptr;
+      m_OpenID.reset();
+      rt::Assets::SetIgnoreAppId(false);
+    },
+    rt::Until::ProcessEnds);
 
 }  // namespace App::Main

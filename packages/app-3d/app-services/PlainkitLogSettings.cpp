@@ -62,10 +62,12 @@ void ApplyLevel(const rt::Ref<Plainkit::Logger>& logger) {
   if (_data.logLevelMap.contains(logger->GetName())) logger->SetLogLevel(_data.logLevelMap.at(logger->GetName()));
 }
 
-const rt::StateReset reset([] {
-  _data = {};
-  LoggerMan::LoggerCreated.Remove(&ApplyLevel);
-});
+const rt::StateReset reset(
+    [] {
+      _data = {};
+      LoggerMan::LoggerCreated.Remove(&ApplyLevel);
+    },
+    rt::Until::ProcessEnds);
 
 template <class F>
 void LogFailure(F work) {

@@ -118,6 +118,6 @@ void SceneLoadReporter::ClearEverything() {
   _startTime = _lastStageTime = Now();
 }
 
-static const rt::StateReset reset(&SceneLoadReporter::ClearEverything);
+static const rt::StateReset reset(&SceneLoadReporter::ClearEverything, rt::Until::ProcessEnds);
 
 }  // namespace App::Main

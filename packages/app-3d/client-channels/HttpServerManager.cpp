@@ -19,12 +19,10 @@ namespace {
 std::vector<rt::WeakRef<HttpServerManager>> running;
 
 // Their requests are a game's own objects.
-const rt::StateReset reset(
-    [] {
-      for (const auto& manager : std::exchange(running, {}))
-        if (const auto left = manager.Lock()) left->Stop();
-    },
-    rt::Until::GameEnds);
+const rt::StateReset reset([] {
+  for (const auto& manager : std::exchange(running, {}))
+    if (const auto left = manager.Lock()) left->Stop();
+});
 
 }  // namespace
 

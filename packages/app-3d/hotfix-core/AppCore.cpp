@@ -280,10 +280,12 @@ rt::Task<bool> AppCore::OpenMediaAsync(rt::Ref<rt::MediaPlayer> player, std::str
   co_return Open(player, file, autoPlay);
 }
 
-static const rt::StateReset reset([] {
-  core.dataSave = nullptr;  // dropped without being written
-  rt::Guarded(&AppCore::ClearUp);
-  core = {};
-});
+static const rt::StateReset reset(
+    [] {
+      core.dataSave = nullptr;  // dropped without being written
+      rt::Guarded(&AppCore::ClearUp);
+      core = {};
+    },
+    rt::Until::ProcessEnds);
 
 }  // namespace Hotfix::Core

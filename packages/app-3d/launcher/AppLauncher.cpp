@@ -150,6 +150,6 @@ void AppLauncher::ClearEverything() {
   _animation = nullptr;
 }
 
-static const rt::StateReset reset(&AppLauncher::ClearEverything);
+static const rt::StateReset reset(&AppLauncher::ClearEverything, rt::Until::ProcessEnds);
 
 }  // namespace App::Main

@@ -9,7 +9,7 @@ namespace App::Main {
 namespace {
 
 std::unordered_map<std::string, rt::Ref<LoaderLiveCachePool>> _poolDict;
-const rt::StateReset reset([] { std::exchange(_poolDict, {}); });
+const rt::StateReset reset([] { std::exchange(_poolDict, {}); }, rt::Until::ProcessEnds);
 
 }  // namespace
 

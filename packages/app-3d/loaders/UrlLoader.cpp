@@ -25,7 +25,7 @@ struct RefData {
 std::unordered_map<std::string, RefData> _refDict;
 // The files that some loader is turning into an object.
 std::unordered_set<std::string> _occupyingSet;
-const rt::StateReset reset([] { _refDict.clear(); });
+const rt::StateReset reset([] { _refDict.clear(); }, rt::Until::ProcessEnds);
 
 struct Occupation {
   explicit Occupation(const std::string& path) : path(path) { _occupyingSet.insert(path); }

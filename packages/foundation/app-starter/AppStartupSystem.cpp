@@ -4,10 +4,12 @@
 
 namespace Kestrum::Nimbo::AppStarter {
 
-static const rt::StateReset reset([] {
-  AppStartupSystem::Reset();
-  AppCleanerSystem::State = AppCleanerSystem::Status::Unknown;
-  AppCleanerSystem::CompletionSource = nullptr;
-});
+static const rt::StateReset reset(
+    [] {
+      AppStartupSystem::Reset();
+      AppCleanerSystem::State = AppCleanerSystem::Status::Unknown;
+      AppCleanerSystem::CompletionSource = nullptr;
+    },
+    rt::Until::ProcessEnds);
 
 }  // namespace Kestrum::Nimbo::AppStarter

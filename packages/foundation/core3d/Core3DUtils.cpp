@@ -23,10 +23,12 @@ std::string Core3DUtils::GetPlatformName() {
   }
 }
 
-static const rt::StateReset reset([] {
-  Core3DUtils::TemporaryCachePath.clear();
-  Core3DUtils::PersistentDataPath.clear();
-});
-static const rt::StateReset gameReset([] { Core3DUtils::CanQuitGame = true; }, rt::Until::GameEnds);
+static const rt::StateReset reset(
+    [] {
+      Core3DUtils::TemporaryCachePath.clear();
+      Core3DUtils::PersistentDataPath.clear();
+    },
+    rt::Until::ProcessEnds);
+static const rt::StateReset gameReset([] { Core3DUtils::CanQuitGame = true; });
 
 }  // namespace Kestrum::Zaziv::Core3D

@@ -23,6 +23,6 @@ void BRIO::ClearEverything() {
   UnsafeGlobalTimerScript::Destroy();
 }
 
-static const rt::StateReset reset(&BRIO::ClearEverything);
+static const rt::StateReset reset(&BRIO::ClearEverything, rt::Until::ProcessEnds);
 
 }  // namespace Kestrum::Brio

@@ -71,13 +71,11 @@ rt::Ref<ILogHandler> LoggerMan::MakeHandler(const std::string& name, const LogHa
   return MakeDefaultHandler(name);
 }
 
-static const rt::StateReset reset(&LoggerMan::Cleanup);
-static const rt::StateReset gameReset(
-    [] {
-      LoggerMan::SetGlobalEnabled(true);
-      LogFactory::defaultHandlerCreater = &MakeDefaultHandler;
-      LogFactory::defaultLogLevel = LogLevel::Debug;
-    },
-    rt::Until::GameEnds);
+static const rt::StateReset reset(&LoggerMan::Cleanup, rt::Until::ProcessEnds);
+static const rt::StateReset gameReset([] {
+  LoggerMan::SetGlobalEnabled(true);
+  LogFactory::defaultHandlerCreater = &MakeDefaultHandler;
+  LogFactory::defaultLogLevel = LogLevel::Debug;
+});
 
 }  // namespace Plainkit

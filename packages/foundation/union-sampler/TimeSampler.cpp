@@ -26,7 +26,7 @@ void TimeSampler::ClearEverything() {
   std::exchange(s_TimerPool, {});
 }
 
-static const rt::StateReset reset(&TimeSampler::ClearEverything);
+static const rt::StateReset reset(&TimeSampler::ClearEverything, rt::Until::ProcessEnds);
 
 RT_CLASS(Clocker, RT_FIELD(Milliseconds));
 

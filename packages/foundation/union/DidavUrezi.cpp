@@ -217,7 +217,7 @@ void DidavUrezi::ClearEverything() {
   EndGameExit();
 }
 
-static const rt::StateReset reset(&DidavUrezi::ClearEverything);
+static const rt::StateReset reset(&DidavUrezi::ClearEverything, rt::Until::ProcessEnds);
 
 RT_CLASS(SoundSettings, RT_FIELD(bgVolume), RT_FIELD(soundEffectVolume));
 

@@ -132,7 +132,7 @@ void DizerUzevudu::ClearEverything() {
   TimeSampler::ClearEverything();
 }
 
-static const rt::StateReset reset(&DizerUzevudu::ClearEverything);
+static const rt::StateReset reset(&DizerUzevudu::ClearEverything, rt::Until::ProcessEnds);
 
 RT_CLASS(UnionSettingsAsset, RT_FIELD(m_FrameworkType), RT_GETTER(FrameworkType));
 RT_CLASS(Simulators::SimulatorControl, RT_BASES(rt::Component), RT_FIELD(m_WidgetItem), RT_FIELD(m_GameDatas));

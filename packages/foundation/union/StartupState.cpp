@@ -13,7 +13,7 @@ namespace Kestrum::Zaziv {
 namespace {
 
 std::vector<rt::Action<>> restores;
-const rt::StateReset reset([] { restores.clear(); });
+const rt::StateReset reset([] { restores.clear(); }, rt::Until::ProcessEnds);
 
 void RunResets() {
   rt::Guarded([] { rt::StateReset::RunAll(rt::Until::GameEnds); });

@@ -82,10 +82,12 @@ void ForgetMoments(const AnimationEventListener& leaving) {
   }
 }
 
-const rt::StateReset reset([] {
-  rt::SceneManager::SceneUnloaded.Remove(&ForgetClips);
-  std::exchange(AnimationEventListener::clips, {});
-});
+const rt::StateReset reset(
+    [] {
+      rt::SceneManager::SceneUnloaded.Remove(&ForgetClips);
+      std::exchange(AnimationEventListener::clips, {});
+    },
+    rt::Until::ProcessEnds);
 
 template <class Clips>
 rt::Ref<rt::AnimationClip> FindByName(const Clips& clips, const std::string& name) {

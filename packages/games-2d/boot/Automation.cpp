@@ -12,7 +12,7 @@ namespace Kestrum::Modules {
 using Framework::Luas::LuaManager;
 
 static rt::Ref<rt::AutomationAgent> _instance;
-static const rt::StateReset reset([] { _instance = nullptr; });
+static const rt::StateReset reset([] { _instance = nullptr; }, rt::Until::ProcessEnds);
 
 static rt::Ref<Log::ILog> Logger() { return Log::LogManager::GetLogger("Automation"); }
 

@@ -83,10 +83,12 @@ namespace {
 
 // The launch of this run. Whoever boots again meanwhile waits for the same.
 rt::Task<> launch;
-const rt::StateReset reset([] {
-  LaunchGame2DWarp::IsLaunchDone = false;
-  launch = nullptr;
-});
+const rt::StateReset reset(
+    [] {
+      LaunchGame2DWarp::IsLaunchDone = false;
+      launch = nullptr;
+    },
+    rt::Until::ProcessEnds);
 
 rt::Task<> Run(rt::Routine routine) { return CoroutineTool::GetInstance()->StartRoutine(routine)->GetTask(); }
 

@@ -44,10 +44,12 @@ namespace {
 constexpr const char* kBannerShowState = "BANNER_SHOW_STATE";
 constexpr int kLowMemory = 1024;  // MB
 
-const rt::StateReset reset([] {
-  SceneInit::isAddAd = SceneInit::isNeedAdOnLowRam = false;
-  SceneInit::isFirstTimeEnter = true;
-});
+const rt::StateReset reset(
+    [] {
+      SceneInit::isAddAd = SceneInit::isNeedAdOnLowRam = false;
+      SceneInit::isFirstTimeEnter = true;
+    },
+    rt::Until::ProcessEnds);
 
 rt::Ref<Prefs::Preferences> GetPreferences() { return Prefs::Preferences::GetPreferences("_CACHE_/_CACHE_"); }
 bool IsWorld() { return Info::GetGameType() == EGameType::World; }

@@ -17,7 +17,7 @@ struct AtlasReset {
   static void Run() { DynamicAtlasMgr::_instance = nullptr; }
 };
 // Textures are known by their names, and the next game has others of the same names.
-static const rt::StateReset reset(&AtlasReset::Run, rt::Until::GameEnds);
+static const rt::StateReset reset(&AtlasReset::Run);
 
 namespace {
 

@@ -24,13 +24,11 @@ namespace {
 
 using ::Kestrum::Modules::Native::OpenProtocol;
 
-const rt::StateReset reset([] { DataStatisticsUtilities::ExpericeTip = nullptr; });
-const rt::StateReset gameReset(
-    [] {
-      DataStatisticsUtilities::ENABLED_DS_UMENG = true;
-      DataStatisticsUtilities::ENABLED_EI_EXPERIENCE = DataStatisticsUtilities::ENABLE_ADB_LOG = false;
-    },
-    rt::Until::GameEnds);
+const rt::StateReset reset([] { DataStatisticsUtilities::ExpericeTip = nullptr; }, rt::Until::ProcessEnds);
+const rt::StateReset gameReset([] {
+  DataStatisticsUtilities::ENABLED_DS_UMENG = true;
+  DataStatisticsUtilities::ENABLED_EI_EXPERIENCE = DataStatisticsUtilities::ENABLE_ADB_LOG = false;
+});
 
 // Statistics must not stop the game, whatever the host answers.
 void Send(const std::string& route, const OpenProtocol::Arguments& arguments) {

@@ -9,7 +9,7 @@ namespace Kestrum::Modules::Data {
 namespace {
 
 constexpr const char* kHostClass = "com.vosset.kestrum.engine.GamePersistHelper";
-const rt::StateReset reset([] { GamePersistHelper::platformSystemClass = kHostClass; }, rt::Until::GameEnds);
+const rt::StateReset reset([] { GamePersistHelper::platformSystemClass = kHostClass; });
 
 template <class T>
 T Read(const std::string& key, const T& defaultValue) {

@@ -20,10 +20,12 @@ using Answer = rt::Ref<rt::WebRequest>;
 
 rt::FtpClient ftpAccount;
 Account downloadAccount;
-const rt::StateReset reset([] {
-  ftpAccount = {};
-  downloadAccount = {};
-});
+const rt::StateReset reset(
+    [] {
+      ftpAccount = {};
+      downloadAccount = {};
+    },
+    rt::Until::ProcessEnds);
 
 constexpr double kTimeout = 30;
 constexpr int kMostRedirections = 10;

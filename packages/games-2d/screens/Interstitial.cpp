@@ -53,7 +53,7 @@ const rt::StateReset reset([] {
   SceneInfo::endCallback = SceneInfo::unLoadCallBack = nullptr;
   SceneInfo::screenTexture2D = nullptr;
   SceneInfo::interstitialBgKey.reset();
-}, rt::Until::GameEnds);
+});
 
 // The downloads rest while the host shows an advert. The scene between is gone by the time that the advert ends, so the
 // pause belongs to nobody's object: it ends when the app comes back from the advert, or when none has come.
@@ -86,10 +86,12 @@ struct DownloadPause {
   static inline bool isOn = false;
   static inline int number = 0;
 };
-const rt::StateReset resetPause([] {
-  rt::Application::onPause.Remove(&DownloadPause::OnPause);
-  DownloadPause::isOn = false;
-});
+const rt::StateReset resetPause(
+    [] {
+      rt::Application::onPause.Remove(&DownloadPause::OnPause);
+      DownloadPause::isOn = false;
+    },
+    rt::Until::ProcessEnds);
 
 // The callbacks may be functions of a game's scripts.
 void ForgetChange() {

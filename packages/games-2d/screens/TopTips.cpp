@@ -27,11 +27,13 @@ std::vector<rt::Ref<TopTipsNode>> topTipsNodes;  // those that have a label
 rt::Ref<rt::SceneObject> canvasObject;
 rt::Ref<TopTipsManager::Pool> textNodePool;
 
-const rt::StateReset reset([] {
-  std::exchange(topTipsNodes, {});
-  canvasObject = nullptr;
-  textNodePool = nullptr;
-});
+const rt::StateReset reset(
+    [] {
+      std::exchange(topTipsNodes, {});
+      canvasObject = nullptr;
+      textNodePool = nullptr;
+    },
+    rt::Until::ProcessEnds);
 
 rt::Ref<rt::SceneObject> CreateSceneObject(const char* path) {
   return rt::Copy(rt::Resources::Load<rt::SceneObject>(path));

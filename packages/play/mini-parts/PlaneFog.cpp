@@ -23,10 +23,12 @@ constexpr int kUnitsInPass = 8;
 
 std::vector<PlaneFogManager*> managers;  // The first is the instance.
 std::vector<PlaneFogUnit*> m_Units;
-const rt::StateReset reset([] {
-  managers.clear();
-  m_Units.clear();
-});
+const rt::StateReset reset(
+    [] {
+      managers.clear();
+      m_Units.clear();
+    },
+    rt::Until::ProcessEnds);
 
 bool IsInstance(const PlaneFogManager* manager) { return !managers.empty() && managers.front() == manager; }
 

@@ -48,7 +48,7 @@ const Ids& Id() {
 }
 
 bool isProfiling = false;
-const rt::StateReset reset(&HWRasterPainter::CloseProfiler);
+const rt::StateReset reset(&HWRasterPainter::CloseProfiler, rt::Until::ProcessEnds);
 
 template <class Record>
 void Execute(const char* operation, Record record) {

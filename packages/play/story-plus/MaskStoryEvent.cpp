@@ -9,7 +9,7 @@ namespace Kestrum::Nimbo::StoryPlus {
 
 using Product::Analytics;
 
-static const rt::StateReset reset([] { MaskStoryEvent::CleanAction(); }, rt::Until::GameEnds);
+static const rt::StateReset reset([] { MaskStoryEvent::CleanAction(); });
 
 void MaskStoryEvent::MaskInteractiveBack(float delayUnloadScene) {
   Story::StoryEvent::GetStoryCaster()->Send(MASK_INTERACTIVE_BACK, delayUnloadScene);

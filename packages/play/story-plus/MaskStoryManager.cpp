@@ -22,7 +22,7 @@ using Story::StoryModel;
 
 namespace {
 
-const rt::StateReset reset([] { Self::SubAppID.clear(); }, rt::Until::GameEnds);
+const rt::StateReset reset([] { Self::SubAppID.clear(); });
 
 std::vector<std::pair<const char*, ::ZQV::Cast::Handler>> GetReturns(const rt::WeakRef<Self>& story) {
   return {{StoryEvent::LITTLE_INTERACTIVE_COMPLETE, {story, &Self::ReceiveLittleInteractiveComplete}},

@@ -148,7 +148,7 @@ rt::Task<> Self::Unload(bool wasShown) {
   StoryModel::SaveProgress(_currentInteractiveIndex + 1);
   PlayNext();
   while (!_isVideoStartPlay && !_hasExited) co_await rt::EndOfFrame();
-  co_await rt::Delay(0.1);
+  co_await rt::Delay(0.1, rt::Clock::Scaled);
   if (_hasExited) co_return;
 
   StoryModel::HasUnlock = true;

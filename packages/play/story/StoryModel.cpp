@@ -23,7 +23,7 @@ const rt::StateReset reset([] {
   StoryEvent::CustomExitEvent = {};
   StoryModel::ButtonState = StoryModel::IsCompleteAllInteractive = StoryModel::HasUnlock = false;
   StoryModel::ClearTypeMapping();
-}, rt::Until::GameEnds);
+});
 
 }  // namespace
 

@@ -38,7 +38,7 @@ struct State {
   std::optional<float> requestTimeout;
 } state;
 
-const rt::StateReset reset([] { state = {}; });
+const rt::StateReset reset([] { state = {}; }, rt::Until::ProcessEnds);
 
 }  // namespace
 

@@ -11,7 +11,7 @@ namespace Keelmoor::DefaultImpl {
 namespace {
 std::mutex lock;
 rt::Ref<DefaultIdGenerator> shared;
-const rt::StateReset reset([] { shared = nullptr; });
+const rt::StateReset reset([] { shared = nullptr; }, rt::Until::ProcessEnds);
 }  // namespace
 
 rt::Ref<DefaultIdGenerator> DefaultIdGenerator::GetDefault() {

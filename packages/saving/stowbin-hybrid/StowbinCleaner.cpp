@@ -14,10 +14,12 @@ using Loader = rt::Ref<IUnloadableUnionLoader>;
 
 std::vector<Loader> unionLoaders;
 
-const rt::StateReset reset([] {
-  unionLoaders.clear();
-  Internal::FormatterRegistry::ResetUnions();
-});
+const rt::StateReset reset(
+    [] {
+      unionLoaders.clear();
+      Internal::FormatterRegistry::ResetUnions();
+    },
+    rt::Until::ProcessEnds);
 
 // Forgets the loaders of which that holds, once they have removed their members.
 template <class F>

@@ -158,12 +158,14 @@ void EscapeHandler::ClearEverything() {
   _frameLoopId = 0;
 }
 
-const rt::StateReset EscapeHandler::_reset([] {
-  _handlers.reset();
-  _defaultHandler = nullptr;
-  _lastPress = _lastBackPress = kNever;
-  _frameLoopId = 0;
-});
-static const rt::StateReset gameReset([] { EscapeHandler::SetDefaultHandler(nullptr); }, rt::Until::GameEnds);
+const rt::StateReset EscapeHandler::_reset(
+    [] {
+      _handlers.reset();
+      _defaultHandler = nullptr;
+      _lastPress = _lastBackPress = kNever;
+      _frameLoopId = 0;
+    },
+    rt::Until::ProcessEnds);
+static const rt::StateReset gameReset([] { EscapeHandler::SetDefaultHandler(nullptr); });
 
 }  // namespace App::Main

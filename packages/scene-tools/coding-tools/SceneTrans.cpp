@@ -23,15 +23,13 @@ float SceneTrans::defaultInitialScale = 3;
 namespace {
 rt::Ref<SceneTrans> instance;
 
-const rt::StateReset reset(
-    [] {
-      SceneTrans::defaultMaskColor = {0, 0, 0, 0};
-      SceneTrans::defaultMaskTex = nullptr;
-      SceneTrans::defaultShrinkEase = Ease::Linear;
-      SceneTrans::defaultExpandEase = Ease::InExpo;
-      SceneTrans::defaultInitialScale = 3;
-    },
-    rt::Until::GameEnds);
+const rt::StateReset reset([] {
+  SceneTrans::defaultMaskColor = {0, 0, 0, 0};
+  SceneTrans::defaultMaskTex = nullptr;
+  SceneTrans::defaultShrinkEase = Ease::Linear;
+  SceneTrans::defaultExpandEase = Ease::InExpo;
+  SceneTrans::defaultInitialScale = 3;
+});
 }  // namespace
 
 rt::Ref<SceneTrans> SceneTrans::GetOrMake() {

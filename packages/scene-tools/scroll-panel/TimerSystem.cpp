@@ -14,7 +14,7 @@ namespace Kestrum::Nimbo::ScrollPanel {
 namespace {
 
 rt::WeakRef<TimerSystem> _instance;
-const rt::StateReset reset([] { _instance = nullptr; });
+const rt::StateReset reset([] { _instance = nullptr; }, rt::Until::ProcessEnds);
 
 rt::Action<int> WithoutCount(rt::Action<> call) {
   if (!call) return nullptr;

@@ -18,10 +18,12 @@ namespace {
 
 bool isInitialized = false;
 std::optional<Config> stored;
-const rt::StateReset reset([] {
-  isInitialized = false;
-  stored.reset();
-});
+const rt::StateReset reset(
+    [] {
+      isInitialized = false;
+      stored.reset();
+    },
+    rt::Until::ProcessEnds);
 
 rt::Task<> StartReview() {
   UE::DoEnd();

@@ -29,10 +29,12 @@ AppConfig::Configuration _config;
 AppConfig::Configuration _App;
 rt::Ref<AppConfig::AppJsonData> _jsonData;
 
-const rt::StateReset reset([] {
-  _config = _App = nullptr;
-  _jsonData = nullptr;
-});
+const rt::StateReset reset(
+    [] {
+      _config = _App = nullptr;
+      _jsonData = nullptr;
+    },
+    rt::Until::ProcessEnds);
 
 }  // namespace
 

@@ -14,10 +14,12 @@ namespace {
 rt::OrderedMap<std::string, rt::Ref<IBuildInModule>> buildInModules;
 bool _isInitialize = false;
 
-const rt::StateReset reset([] {
-  buildInModules.clear();
-  _isInitialize = false;
-});
+const rt::StateReset reset(
+    [] {
+      buildInModules.clear();
+      _isInitialize = false;
+    },
+    rt::Until::ProcessEnds);
 
 }  // namespace
 

@@ -23,7 +23,7 @@ using Files = SubAppManageUtil;
 namespace {
 
 std::map<std::string, rt::WeakRef<SubAppSys::ISubAppDownloadDetail>> downloads;  // by their waiting folders
-const rt::StateReset reset([] { downloads.clear(); });
+const rt::StateReset reset([] { downloads.clear(); }, rt::Until::ProcessEnds);
 
 rt::Ref<Log::ILog> Logger() { return Log::LogManager::GetLogger<BuildInModule>(); }
 

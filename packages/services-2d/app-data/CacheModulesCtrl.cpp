@@ -30,12 +30,14 @@ rt::Task<> Merge(rt::Ref<CacheModule> module) {
   }
 }
 
-const rt::StateReset reset([] {
-  std::exchange(cacheModules, {});
-  _isInitialize = false;
-  CacheModulesCtrl::CacheModuleIDs.clear();
-  CacheModulesCtrl::EnableAutoSyncCacheModules = true;
-});
+const rt::StateReset reset(
+    [] {
+      std::exchange(cacheModules, {});
+      _isInitialize = false;
+      CacheModulesCtrl::CacheModuleIDs.clear();
+      CacheModulesCtrl::EnableAutoSyncCacheModules = true;
+    },
+    rt::Until::ProcessEnds);
 
 }  // namespace
 

@@ -44,9 +44,8 @@ class SubAppFileOperations : public rt::Object, public Tovu::LuaBundle::IFileOpe
   bool DirectoryExists(const std::string& path, bool packed) override { return Files::DirectoryExists(path, packed); }
 };
 
-const rt::StateReset reset([] {
-  SubAppManageUtil::StreamingAssetDataPath = SubAppManageUtil::PersistantDataPath = "";
-});
+const rt::StateReset reset([] { SubAppManageUtil::StreamingAssetDataPath = SubAppManageUtil::PersistantDataPath = ""; },
+                           rt::Until::ProcessEnds);
 
 }  // namespace
 

@@ -12,10 +12,12 @@ RT_CLASS(AddressablesIdTransformer);
 
 static bool _inited = false;
 static std::vector<rt::Ref<ICustomIdTransormer>> _transformers;
-static const rt::StateReset reset([] {
-  _inited = false;
-  std::exchange(_transformers, {});
-});
+static const rt::StateReset reset(
+    [] {
+      _inited = false;
+      std::exchange(_transformers, {});
+    },
+    rt::Until::ProcessEnds);
 
 void AddressablesIdTransformer::CheckInit() {
   const rt::Assets::IdTransform hook = &Transform;

@@ -54,12 +54,14 @@ void StopFollowing() {
   rt::SceneManager::SceneLoaded.Remove(&OnSceneLoaded);
 }
 
-const rt::StateReset reset([] {
-  StopFollowing();
-  for (const auto& [name, manager] : std::exchange(cache, {})) manager->UnloadAllAsset();
-  AssertLoader::ActiveScenePath = AssertLoader::DefaultScenePath;
-  AssertLoader::IsNotAwaked = false;
-});
+const rt::StateReset reset(
+    [] {
+      StopFollowing();
+      for (const auto& [name, manager] : std::exchange(cache, {})) manager->UnloadAllAsset();
+      AssertLoader::ActiveScenePath = AssertLoader::DefaultScenePath;
+      AssertLoader::IsNotAwaked = false;
+    },
+    rt::Until::ProcessEnds);
 
 }  // namespace
 

@@ -20,9 +20,11 @@ namespace {
 
 std::vector<rt::Action<>> releases;
 
-const rt::StateReset reset([] {
-  for (const rt::Action<>& release : std::exchange(releases, {})) release();
-});
+const rt::StateReset reset(
+    [] {
+      for (const rt::Action<>& release : std::exchange(releases, {})) release();
+    },
+    rt::Until::ProcessEnds);
 
 }  // namespace
 

@@ -46,10 +46,12 @@ std::optional<std::string> SendMessageForScript(std::string key, std::string val
 
 constexpr size_t kLongestLoggedUrl = 2000;
 
-const rt::StateReset reset([] {
-  AppConfigData::isDebug = AppConfigData::isInternationalApp = AppConfigData::appConfig = std::nullopt;
-  NativeProtocol::isShowDemoPackageEntrance = false;
-});
+const rt::StateReset reset(
+    [] {
+      AppConfigData::isDebug = AppConfigData::isInternationalApp = AppConfigData::appConfig = std::nullopt;
+      NativeProtocol::isShowDemoPackageEntrance = false;
+    },
+    rt::Until::ProcessEnds);
 
 }  // namespace
 }  // namespace Kestrum::Modules::Native

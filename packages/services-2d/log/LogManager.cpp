@@ -18,11 +18,13 @@ rt::Ref<ILogFactory> CurrentFactory() {
   return _factory ? _factory : rt::Ref<ILogFactory>(LogManager::GetDefault());
 }
 
-const rt::StateReset reset([] {
-  LogManager::GetDefault()->ResetSettings();
-  std::lock_guard guard(factoryLock);
-  _factory = nullptr;
-});
+const rt::StateReset reset(
+    [] {
+      LogManager::GetDefault()->ResetSettings();
+      std::lock_guard guard(factoryLock);
+      _factory = nullptr;
+    },
+    rt::Until::ProcessEnds);
 
 }  // namespace
 

@@ -15,10 +15,12 @@ namespace {
 constexpr const char* kIv = "Pq3vLk8sWz2mRt6y";
 constexpr const char* kKey = "Jd7nBx4cHf9gTk1w";
 
-const rt::StateReset reset([] {
-  DefaultEncryptor::DEFAULT_IV = kIv;
-  DefaultEncryptor::DEFAULT_KEY = kKey;
-});
+const rt::StateReset reset(
+    [] {
+      DefaultEncryptor::DEFAULT_IV = kIv;
+      DefaultEncryptor::DEFAULT_KEY = kKey;
+    },
+    rt::Until::ProcessEnds);
 
 }  // namespace
 

@@ -33,10 +33,12 @@ rt::OrderedMap<std::string, rt::Ref<Preferences>> cache;
 rt::Ref<IFactory> _defaultFactory;
 rt::Ref<IFactory> _factory;
 
-const rt::StateReset reset([] {
-  Preferences::ClearEverything();
-  _defaultFactory = nullptr;
-});
+const rt::StateReset reset(
+    [] {
+      Preferences::ClearEverything();
+      _defaultFactory = nullptr;
+    },
+    rt::Until::ProcessEnds);
 
 }  // namespace
 

@@ -25,12 +25,14 @@ bool CheckInit() {
   return _initialized;
 }
 
-const rt::StateReset reset([] {
-  _initialized = false;
-  _httpReqMan = nullptr;
-  _ksSvrReqMan = nullptr;
-  _openProtoReqMan = nullptr;
-});
+const rt::StateReset reset(
+    [] {
+      _initialized = false;
+      _httpReqMan = nullptr;
+      _ksSvrReqMan = nullptr;
+      _openProtoReqMan = nullptr;
+    },
+    rt::Until::ProcessEnds);
 
 }  // namespace
 

@@ -20,11 +20,13 @@ SubAppSystem::IOCShell iocShell;
 std::vector<rt::Ref<SubApp>> _loadedSubApps;
 rt::Ref<SubApp> currentSubApp;
 
-const rt::StateReset reset([] {
-  iocShell = {};
-  std::exchange(_loadedSubApps, {});
-  currentSubApp = nullptr;
-});
+const rt::StateReset reset(
+    [] {
+      iocShell = {};
+      std::exchange(_loadedSubApps, {});
+      currentSubApp = nullptr;
+    },
+    rt::Until::ProcessEnds);
 
 rt::Ref<Log::ILog> Logger() { return Log::LogManager::GetLogger<SubAppSystem>(); }
 

@@ -40,10 +40,12 @@ struct Instances {
   rt::Ref<NativeAD> native;
 } instances;
 
-const rt::StateReset reset([] {
-  instances = {};
-  RewardVideo::callBackNum = 0;
-});
+const rt::StateReset reset(
+    [] {
+      instances = {};
+      RewardVideo::callBackNum = 0;
+    },
+    rt::Until::ProcessEnds);
 
 template <class T>
 rt::Ref<T> GetOrMake(rt::Ref<T>& instance) {

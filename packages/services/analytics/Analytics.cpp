@@ -29,10 +29,12 @@ void Analytics::ClearEverything() {
   _zephra = nullptr;
 }
 
-static const rt::StateReset reset([] {
-  Analytics::ClearEverything();
-  _zephraV2 = nullptr;
-});
-static const rt::StateReset gameReset([] { Analytics::DisableAnalyticsV1 = false; }, rt::Until::GameEnds);
+static const rt::StateReset reset(
+    [] {
+      Analytics::ClearEverything();
+      _zephraV2 = nullptr;
+    },
+    rt::Until::ProcessEnds);
+static const rt::StateReset gameReset([] { Analytics::DisableAnalyticsV1 = false; });
 
 }  // namespace Kestrum::Nimbo::Product

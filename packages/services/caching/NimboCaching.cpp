@@ -31,7 +31,7 @@ void Forget() {
   NimboCaching::DefaultQueue = nullptr;
   RemoteChecksumJobRunner::ClearEverything();
 }
-const rt::StateReset reset(&Forget);
+const rt::StateReset reset(&Forget, rt::Until::ProcessEnds);
 
 State& Require() {
   if (!state) throw rt::InvalidOperationException("NimboCaching is not initialized");

@@ -8,8 +8,8 @@
 namespace Kestrum::Nimbo::Caching {
 namespace {
 
-const rt::StateReset reset([] { std::exchange(UrlCachingQueue::queue, {}); });
-const rt::StateReset gameReset([] { UrlCachingQueue::maxConcurrentNumber = 5; }, rt::Until::GameEnds);
+const rt::StateReset reset([] { std::exchange(UrlCachingQueue::queue, {}); }, rt::Until::ProcessEnds);
+const rt::StateReset gameReset([] { UrlCachingQueue::maxConcurrentNumber = 5; });
 
 }  // namespace
 

@@ -41,9 +41,11 @@ void ParentVerification::Clear() {
   _onComplete = _onCancel = {};
 }
 
-static const rt::StateReset reset([] {
-  ParentVerification::Clear();
-  ParentVerification::IsVerifyShown = false;
-});
+static const rt::StateReset reset(
+    [] {
+      ParentVerification::Clear();
+      ParentVerification::IsVerifyShown = false;
+    },
+    rt::Until::ProcessEnds);
 
 }  // namespace Kestrum::Nimbo::Product

@@ -65,6 +65,6 @@ void ProductGlobal::OnWillPauseGame(const NativeMessage&) {
     rt::Log("[OnWillPauseGame] CanQuitGame is false");
 }
 
-static const rt::StateReset reset([] { ProductGlobal::RootSceneObject = nullptr; });
+static const rt::StateReset reset([] { ProductGlobal::RootSceneObject = nullptr; }, rt::Until::ProcessEnds);
 
 }  // namespace Kestrum::Nimbo::Product

@@ -104,6 +104,6 @@ void Welcome::ClearEverything() {
   InitState = InitializeState::NotInitialized;
 }
 
-static const rt::StateReset reset(&Welcome::ClearEverything);
+static const rt::StateReset reset(&Welcome::ClearEverything, rt::Until::ProcessEnds);
 
 }  // namespace Kestrum::Nimbo::Product

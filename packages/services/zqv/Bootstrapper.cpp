@@ -42,9 +42,11 @@ bool Bootstrapper::Execute(const std::string& name) {
 
 void Bootstrapper::ClearEverything() { _actions.reset(); }
 
-static const rt::StateReset reset([] {
-  Bootstrapper::ClearEverything();
-  Bootstrapper::AppId.clear();
-});
+static const rt::StateReset reset(
+    [] {
+      Bootstrapper::ClearEverything();
+      Bootstrapper::AppId.clear();
+    },
+    rt::Until::ProcessEnds);
 
 }  // namespace ZQV

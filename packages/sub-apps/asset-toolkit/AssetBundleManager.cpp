@@ -88,6 +88,6 @@ void AssetBundleManager::Cleanup() {
   for (const auto& [name, bundle] : std::exchange(_assetBundleMap, {})) bundle->Unload(true);
 }
 
-static const rt::StateReset reset(&AssetBundleManager::Cleanup);
+static const rt::StateReset reset(&AssetBundleManager::Cleanup, rt::Until::ProcessEnds);
 
 }  // namespace Kestrum::Nimbo::AssetToolkit

@@ -325,6 +325,6 @@ void AssetKit::LogError(const std::string& text) {
   if (logger) logger->Error(text);
 }
 
-static const rt::StateReset reset(&AssetKit::ClearEverything);
+static const rt::StateReset reset(&AssetKit::ClearEverything, rt::Until::ProcessEnds);
 
 }  // namespace Kestrum::Nimbo::AssetToolkit

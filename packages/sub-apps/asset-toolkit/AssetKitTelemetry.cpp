@@ -35,9 +35,11 @@ void AssetKitTelemetry::Report(const IAssetKitTelemetryReporter::Data& data) {
   if (_reporter) _reporter->Report(data);
 }
 
-static const rt::StateReset reset([] {
-  _data.clear();
-  _reporter = nullptr;
-});
+static const rt::StateReset reset(
+    [] {
+      _data.clear();
+      _reporter = nullptr;
+    },
+    rt::Until::ProcessEnds);
 
 }  // namespace Kestrum::Nimbo::AssetToolkit

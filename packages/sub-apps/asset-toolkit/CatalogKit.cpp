@@ -158,6 +158,6 @@ void CatalogKit::ClearEverything() {
   for (Load& load : std::exchange(_loads, {})) *load.isRemoved = true;
 }
 
-static const rt::StateReset reset(&CatalogKit::ClearEverything);
+static const rt::StateReset reset(&CatalogKit::ClearEverything, rt::Until::ProcessEnds);
 
 }  // namespace Kestrum::Nimbo::AssetToolkit

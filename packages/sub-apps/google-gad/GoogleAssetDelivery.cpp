@@ -22,7 +22,7 @@ using ::Kestrum::Zaziv::Core3D::CoreObject;
 using ::ZQV::DL;
 using AssetInfo = GoogleAssetDelivery::AssetInfo;
 
-static const rt::StateReset reset(&GoogleAssetDelivery::SwitchOff);
+static const rt::StateReset reset(&GoogleAssetDelivery::SwitchOff, rt::Until::ProcessEnds);
 
 static std::optional<AssetInfo> Find(const std::vector<AssetInfo>& packs, const std::string& id) {
   const std::string key = GoogleAssetDelivery::ConvertId(id);

@@ -174,6 +174,6 @@ void DomainManager::ClearEverything() {
   m_DeadHashs.clear();
 }
 
-static const rt::StateReset reset(&DomainManager::ClearEverything);
+static const rt::StateReset reset(&DomainManager::ClearEverything, rt::Until::ProcessEnds);
 
 }  // namespace Kestrum::Nimbo::ScriptEngine

@@ -59,6 +59,6 @@ void HybridScriptEngine::UnloadAssembly(const rt::Ref<rt::Module>& assembly) {
   rt::LogError("[HybridScriptEngine] Failed to unload assembly: " + name);
 }
 
-static const rt::StateReset reset([] { HybridScriptEngine::SetUnloadValidation(true); });
+static const rt::StateReset reset([] { HybridScriptEngine::SetUnloadValidation(true); }, rt::Until::ProcessEnds);
 
 }  // namespace Kestrum::Nimbo::ScriptEngine

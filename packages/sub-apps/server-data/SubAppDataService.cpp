@@ -107,10 +107,12 @@ void SubAppDataService::ClearEverything() {
   LatestData = nullptr;
 }
 
-static const rt::StateReset reset([] {
-  SubAppDataService::ClearEverything();
-  SubAppDataService::IsRootSubApp = nullptr;
-});
+static const rt::StateReset reset(
+    [] {
+      SubAppDataService::ClearEverything();
+      SubAppDataService::IsRootSubApp = nullptr;
+    },
+    rt::Until::ProcessEnds);
 
 RT_CLASS(ISubAppDataService);
 

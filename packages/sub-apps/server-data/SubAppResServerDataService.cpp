@@ -153,9 +153,11 @@ rt::Task<rt::Ref<SubAppModel>> SubAppResServerDataService::LoadDataAsync(std::st
 }
 
 static const std::string usualBaseUrl = SubAppResServerDataService::BaseUrl;
-static const rt::StateReset reset([] {
-  DataSet().clear();
-  SubAppResServerDataService::BaseUrl = usualBaseUrl;
-});
+static const rt::StateReset reset(
+    [] {
+      DataSet().clear();
+      SubAppResServerDataService::BaseUrl = usualBaseUrl;
+    },
+    rt::Until::ProcessEnds);
 
 }  // namespace App::Main

@@ -208,6 +208,6 @@ rt::Task<> MainSubAppCtrl::CopyUpdate(FileHashes update) {
   FiDi::TryDeleteDirectory(partial);
 }
 
-static const rt::StateReset reset(&MainSubAppCtrl::ClearEverything);
+static const rt::StateReset reset(&MainSubAppCtrl::ClearEverything, rt::Until::ProcessEnds);
 
 }  // namespace App::Main

@@ -20,6 +20,6 @@ std::string LocalizationManager::GetText(const std::string& id, const std::strin
   return _current ? _current->GetText(id, language) : "";
 }
 
-static const rt::StateReset reset(&LocalizationManager::ClearUp, rt::Until::GameEnds);
+static const rt::StateReset reset(&LocalizationManager::ClearUp);
 
 }  // namespace App::Main

@@ -91,6 +91,6 @@ std::vector<std::string> Finder::Split(const std::string& text, bool dropEmpty) 
 static const rt::StateReset reset([] {
   Finder::ClearUp();
   _sheetLoader = nullptr;
-}, rt::Until::GameEnds);
+});
 
 }  // namespace Hotfix::Table

@@ -14,7 +14,7 @@ struct Sweepers : testing::Test {
     return [this, name] { steps += name; };
   }
   static rt::Task<> WaitAndWrite(std::string* steps) {
-    co_await rt::Delay(0.5);
+    co_await rt::Delay(0.5, rt::Clock::Scaled);
     *steps += "slow ";
   }
   static rt::Task<> WaitAndFail() {

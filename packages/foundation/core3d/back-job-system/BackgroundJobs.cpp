@@ -115,9 +115,11 @@ void BackgroundJobs::ClearEverything() {
   _waitersToAdd.clear();
 }
 
-static const rt::StateReset reset([] {
-  BackgroundJobs::ClearEverything();
-  _averageFrameTime = 0;
-});
+static const rt::StateReset reset(
+    [] {
+      BackgroundJobs::ClearEverything();
+      _averageFrameTime = 0;
+    },
+    rt::Until::ProcessEnds);
 
 }  // namespace Kestrum::Zaziv::Core3D

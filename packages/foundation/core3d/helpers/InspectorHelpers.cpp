@@ -42,10 +42,12 @@ void RemoteInspectorHelper::ClearEverything() {
   remoteInspector.Forget();
 }
 
-static const rt::StateReset reset([] {
-  runtimeInspector.Unload();
-  remoteInspector.Unload();
-  isStarted = false;
-});
+static const rt::StateReset reset(
+    [] {
+      runtimeInspector.Unload();
+      remoteInspector.Unload();
+      isStarted = false;
+    },
+    rt::Until::ProcessEnds);
 
 }  // namespace Kestrum::Zaziv::Core3D

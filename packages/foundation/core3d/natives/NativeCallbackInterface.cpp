@@ -129,6 +129,6 @@ void NativeCallbackInterface::ClearEverything() {
   DizerUzevudu::TryRemoveNativeHandler<NativeMessageHandler>();
 }
 
-static const rt::StateReset reset(&NativeCallbackInterface::ClearEverything);
+static const rt::StateReset reset(&NativeCallbackInterface::ClearEverything, rt::Until::ProcessEnds);
 
 }  // namespace Kestrum::Zaziv::Core3D

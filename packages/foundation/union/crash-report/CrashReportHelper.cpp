@@ -51,6 +51,6 @@ void CrashReportHelper::ClearEverything() {
   CrashReportAgent::ClearEverything();
 }
 
-static const rt::StateReset reset(&CrashReportHelper::ClearEverything);
+static const rt::StateReset reset(&CrashReportHelper::ClearEverything, rt::Until::ProcessEnds);
 
 }  // namespace Kestrum::Zaziv::CrashReport

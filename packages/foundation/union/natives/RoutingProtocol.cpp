@@ -115,7 +115,7 @@ void RoutingProtocol::ClearEverything() {
   m_LogDisableds = {"util/setCrashTag"};
 }
 
-static const rt::StateReset reset(&RoutingProtocol::ClearEverything);
+static const rt::StateReset reset(&RoutingProtocol::ClearEverything, rt::Until::ProcessEnds);
 
 RT_CLASS(RoutingResult, RT_FIELD(status), RT_FIELD(message), RT_FIELD(data));
 

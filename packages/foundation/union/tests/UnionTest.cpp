@@ -36,7 +36,7 @@ class TestLauncher : public rt::Object, public Launcher::IFrameworkLauncher {
   void SetGameType(const std::string& value) override { _gameType = value; }
   rt::Task<> PreloadAsync() override {
     steps += "preload ";
-    if (preloadTime > 0) co_await rt::Delay(preloadTime);
+    if (preloadTime > 0) co_await rt::Delay(preloadTime, rt::Clock::Scaled);
   }
   rt::Task<> LoadGameAsync(NativeMessage, rt::CancelToken token) override {
     steps += "load ";
@@ -50,7 +50,7 @@ class TestLauncher : public rt::Object, public Launcher::IFrameworkLauncher {
   rt::Task<> ExitGameAsync(NativeMessage) override {
     steps += "exit ";
     if (failsToExit) throw rt::InvalidOperationException("stuck");
-    if (exitTime > 0) co_await rt::Delay(exitTime);
+    if (exitTime > 0) co_await rt::Delay(exitTime, rt::Clock::Scaled);
   }
 
  private:

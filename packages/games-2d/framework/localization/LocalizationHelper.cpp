@@ -26,12 +26,10 @@ constexpr const char* kCodes[] = {"af", "ar", "eu", "be", "bg", "ca", "zh", "cs"
                                   "pt", "ro", "ru", "hr", "sk", "sl", "es", "sv", "th", "tr", "uk", "vi", "zh", "zht"};
 static_assert(int(rt::SystemLanguage::ChineseTraditional) + 1 == std::size(kCodes));
 
-const rt::StateReset reset(
-    [] {
-      LocalizationHelper::Code.clear();
-      LocalizationHelper::OnSelectedLocaleChanged.Clear();
-    },
-    rt::Until::GameEnds);
+const rt::StateReset reset([] {
+  LocalizationHelper::Code.clear();
+  LocalizationHelper::OnSelectedLocaleChanged.Clear();
+});
 
 }  // namespace
 

@@ -704,6 +704,6 @@ void SubAppDownloadManager::EnableAutoSyncCacheModules(bool isEnabled) {
   CacheModulesCtrl::EnableAutoSyncCacheModules = isEnabled;
 }
 
-static const rt::StateReset reset([] { SubAppDownloadManager::IsPausedEnable = false; }, rt::Until::GameEnds);
+static const rt::StateReset reset([] { SubAppDownloadManager::IsPausedEnable = false; });
 
 }  // namespace Kestrum::Modules::SubAppSys

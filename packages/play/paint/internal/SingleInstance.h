@@ -9,7 +9,7 @@ template <class T>
 class SingleInstance {
  public:
   static rt::Ref<T> Get() {
-    static const rt::StateReset reset([] { _instance = nullptr; }, rt::Until::GameEnds);
+    static const rt::StateReset reset([] { _instance = nullptr; });
     if (!_instance) _instance = rt::New<T>();
     return _instance;
   }

@@ -12,10 +12,12 @@ namespace Kestrum::Nimbo::StoryPlus {
 using rt::SceneManager;
 using SubAppSys::SubAppSystem;
 
-static const rt::StateReset reset([] {
-  SingleSceneCorotineData::Release();
-  SingleSceneCorotineManage::NameInstance.clear();
-});
+static const rt::StateReset reset(
+    [] {
+      SingleSceneCorotineData::Release();
+      SingleSceneCorotineManage::NameInstance.clear();
+    },
+    rt::Until::ProcessEnds);
 
 void CoroutineManage::OnCreated() {
   if (!SubAppSystem::IsCurrentValid()) return;

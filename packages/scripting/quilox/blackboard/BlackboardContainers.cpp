@@ -18,7 +18,7 @@ RT_CLASS(SharedBlackboardRef, RT_BASES(rt::Component, IBlackboardContainer), RT_
 namespace {
 
 std::unordered_map<rt::Ref<rt::Scene>, rt::Ref<SceneBlackboard>> instances;
-const rt::StateReset reset([] { std::exchange(instances, {}); });
+const rt::StateReset reset([] { std::exchange(instances, {}); }, rt::Until::ProcessEnds);
 
 }  // namespace
 

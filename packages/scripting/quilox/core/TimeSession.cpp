@@ -17,7 +17,7 @@ RT_CLASS(ITimeSettings);
 namespace {
 
 std::vector<rt::Ref<TimeGroup>> _groups;
-const rt::StateReset reset([] { std::exchange(_groups, {}); });
+const rt::StateReset reset([] { std::exchange(_groups, {}); }, rt::Until::ProcessEnds);
 
 template <class T>
 auto FindNamed(std::vector<rt::Ref<T>>& list, const std::string& name) {

@@ -20,10 +20,12 @@ struct LogicInfo {
 
 std::unordered_map<std::string, std::vector<LogicInfo>> _dict;
 rt::WeakRef<CentralizedLogicUnitRunnerScript> _runnerScript;
-const rt::StateReset reset([] {
-  LogicUnitMaster::Cleanup();
-  _runnerScript = nullptr;
-});
+const rt::StateReset reset(
+    [] {
+      LogicUnitMaster::Cleanup();
+      _runnerScript = nullptr;
+    },
+    rt::Until::ProcessEnds);
 
 }  // namespace
 

@@ -55,10 +55,12 @@ void UnProbeEverywhere(const SignalNode::Predicate& predicate) {
   bus.rootNode->UnProbeRecursive(predicate, removed);
 }
 
-const rt::StateReset reset([] {
-  UnProbeEverywhere([](const SignalListener&) { return true; });
-  bus.places.clear();
-});
+const rt::StateReset reset(
+    [] {
+      UnProbeEverywhere([](const SignalListener&) { return true; });
+      bus.places.clear();
+    },
+    rt::Until::ProcessEnds);
 
 SignalNode::Predicate OwnedBy(Owner owner) {
   return [owner](const SignalListener& listener) { return listener.refObj == owner; };

@@ -21,7 +21,7 @@ namespace Kestrum::Modules::Addressable {
 
 using Framework::Schedulers::Scheduler;
 
-static const rt::StateReset reset([] { AysncLoaderManger::ignoreClearModules.clear(); });
+static const rt::StateReset reset([] { AysncLoaderManger::ignoreClearModules.clear(); }, rt::Until::ProcessEnds);
 
 rt::Routine AysncLoaderManger::Initialize() {
   Dispose();

@@ -66,10 +66,12 @@ struct Pool {
 
 Pool<AddressablesAsyncLoader> loaders;
 Pool<ResourceWebRequester> requesters;
-const rt::StateReset reset([] {
-  loaders = {};
-  requesters = {};
-});
+const rt::StateReset reset(
+    [] {
+      loaders = {};
+      requesters = {};
+    },
+    rt::Until::ProcessEnds);
 
 }  // namespace
 

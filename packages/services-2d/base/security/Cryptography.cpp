@@ -31,11 +31,13 @@ rt::Ref<T> GetOrMake(std::map<ESecurity, rt::Ref<T>>& cache, ESecurity level) {
   return cipher;
 }
 
-const rt::StateReset reset([] {
-  std::exchange(_encryptors, {});
-  std::exchange(_decryptors, {});
-  XxteaCryptograph::key = kDefaultKey;
-});
+const rt::StateReset reset(
+    [] {
+      std::exchange(_encryptors, {});
+      std::exchange(_decryptors, {});
+      XxteaCryptograph::key = kDefaultKey;
+    },
+    rt::Until::ProcessEnds);
 
 }  // namespace
 

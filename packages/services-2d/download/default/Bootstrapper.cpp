@@ -41,6 +41,7 @@ const rt::Ref<DownloadStatistics>& DownloadStatistics::GetIns() {
   return ins;
 }
 
-static const rt::StateReset reset([] { DownloadStatistics::GetIns()->GetOnDataTraffic().Clear(); });
+static const rt::StateReset reset([] { DownloadStatistics::GetIns()->GetOnDataTraffic().Clear(); },
+                                  rt::Until::ProcessEnds);
 
 }  // namespace Kestrum::DownLoad::Default

@@ -36,7 +36,7 @@ class Shelf : public rt::Object, public ISubAppLoader, public ISubAppResPreloade
   rt::Task<> Preload(rt::Ref<SubApp> subApp) override { return Note("+" + subApp->GetId()); }
   rt::Task<> UnloadAll(rt::Ref<SubApp> subApp) override { return Note("-" + subApp->GetId()); }
   rt::Task<> Note(std::string step) {
-    co_await rt::Delay(0.1);
+    co_await rt::Delay(0.1, rt::Clock::Scaled);
     steps += step;
   }
   bool isAsync = false;

@@ -33,10 +33,12 @@ using Model = rt::Ref<BundleSubAppDataModel>;
 namespace {
 
 Model _serverData;
-const rt::StateReset reset([] {
-  _serverData = nullptr;
-  BundleSubAppData::HasData = false;
-});
+const rt::StateReset reset(
+    [] {
+      _serverData = nullptr;
+      BundleSubAppData::HasData = false;
+    },
+    rt::Until::ProcessEnds);
 
 rt::Ref<Log::ILog> Logger() { return Log::LogManager::GetLogger<BundleSubAppData>(); }
 void WarnOfCaught() { Logger()->Warn(rt::ToText(std::current_exception())); }

@@ -30,7 +30,7 @@ namespace {
 constexpr float kRequestTimeout = 10;
 
 std::map<std::string, rt::Task<>> lastTurns;  // by sub-app
-const rt::StateReset reset([] { lastTurns.clear(); });
+const rt::StateReset reset([] { lastTurns.clear(); }, rt::Until::ProcessEnds);
 
 rt::Ref<Log::ILog> Logger(const rt::Object* run) { return Log::LogManager::GetLogger(run->GetType()); }
 

@@ -12,7 +12,7 @@ namespace {
 bool _initialized = false;
 rt::Ref<Aud::IAudioChannelManager> mAudioManager;
 rt::Ref<Aud::IAudioLoader> defaultAudioLoader;
-const rt::StateReset reset(&Aud::ClearEverything);
+const rt::StateReset reset(&Aud::ClearEverything, rt::Until::ProcessEnds);
 
 bool IsReady() { return Aud::CheckInit() && mAudioManager; }
 }  // namespace

@@ -116,6 +116,6 @@ void Cast::ClearEverything() {
   m_DeadHashs.clear();
 }
 
-static const rt::StateReset reset(&Cast::ClearEverything);
+static const rt::StateReset reset(&Cast::ClearEverything, rt::Until::ProcessEnds);
 
 }  // namespace ZQV

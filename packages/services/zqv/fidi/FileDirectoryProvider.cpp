@@ -266,8 +266,7 @@ rt::Task<> FileDirectoryProvider::MoveAsync(const std::string& from, const std::
   return rt::RunOnWorker([from, to] { FileCopier::Move(from, to); });
 }
 
-const rt::StateReset FileDirectoryProvider::_reset([] {
-  _streamingAssetsPath = _persistantDataPath = _tempCachePath = "";
-});
+const rt::StateReset FileDirectoryProvider::_reset(
+    [] { _streamingAssetsPath = _persistantDataPath = _tempCachePath = ""; }, rt::Until::ProcessEnds);
 
 }  // namespace ZQV

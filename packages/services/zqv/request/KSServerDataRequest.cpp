@@ -290,11 +290,13 @@ void KSServerDataRequest::ClearEverything() {
   _logger = nullptr;
 }
 
-static const rt::StateReset reset([] {
-  // The region is dropped without being written.
-  _region = nullptr;
-  KSServerDataRequest::ClearEverything();
-  _serverMode = 0;
-});
+static const rt::StateReset reset(
+    [] {
+      // The region is dropped without being written.
+      _region = nullptr;
+      KSServerDataRequest::ClearEverything();
+      _serverMode = 0;
+    },
+    rt::Until::ProcessEnds);
 
 }  // namespace Kestrum::Nimbo::Product

@@ -142,6 +142,6 @@ void Request::ClearEverything() {
   _serverRequestManager = nullptr;
 }
 
-static const rt::StateReset reset(&Request::ClearEverything);
+static const rt::StateReset reset(&Request::ClearEverything, rt::Until::ProcessEnds);
 
 }  // namespace ZQV

@@ -106,6 +106,6 @@ void Res::ClearEverything() {
   rt::Log("[ZQV] ClearEverything: Res");
 }
 
-static const rt::StateReset reset(&Res::ClearEverything);
+static const rt::StateReset reset(&Res::ClearEverything, rt::Until::ProcessEnds);
 
 }  // namespace ZQV

@@ -80,6 +80,6 @@ void Save::ClearEverything() {
   _encrptionProvider = nullptr;
 }
 
-static const rt::StateReset reset(&Save::ClearEverything);
+static const rt::StateReset reset(&Save::ClearEverything, rt::Until::ProcessEnds);
 
 }  // namespace ZQV

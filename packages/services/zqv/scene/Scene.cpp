@@ -229,11 +229,13 @@ static const rt::ModuleRelease release([](const rt::Module& module) {
   // The switch in which the game ends has them too.
   if (auto own = rt::Cast<Impl::Scene::Nimbo::SceneSwitchSessionBase>(_currentSession)) own->LetGoOf(module);
 });
-static const rt::StateReset reset([] {
-  Scene::ClearEverything();
-  _wasUsed = false;
-  _defaultMinLoadingSceneStayTime = 1;
-  _defaultAnimation = nullptr;
-});
+static const rt::StateReset reset(
+    [] {
+      Scene::ClearEverything();
+      _wasUsed = false;
+      _defaultMinLoadingSceneStayTime = 1;
+      _defaultAnimation = nullptr;
+    },
+    rt::Until::ProcessEnds);
 
 }  // namespace ZQV

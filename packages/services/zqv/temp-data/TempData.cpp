@@ -72,6 +72,6 @@ void TempData::ClearEverything() {
   _provider = nullptr;
 }
 
-static const rt::StateReset reset(&TempData::ClearEverything);
+static const rt::StateReset reset(&TempData::ClearEverything, rt::Until::ProcessEnds);
 
 }  // namespace ZQV

@@ -25,7 +25,7 @@ class Agent : public rt::Object, public IScriptEngineAgent {
   double readingTime = 0;
 
   rt::Task<std::vector<uint8_t>> LoadDllBytes(std::string appId, std::string fileName) override {
-    if (readingTime > 0) co_await rt::Delay(readingTime);
+    if (readingTime > 0) co_await rt::Delay(readingTime, rt::Clock::Scaled);
     co_return images[appId + "/" + fileName];
   }
   rt::Task<> OnDomainLoaded(rt::Ref<HotfixDomain> domain) override { return Call("loaded", domain); }

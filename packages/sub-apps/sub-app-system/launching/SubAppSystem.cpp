@@ -50,7 +50,7 @@ void ChooseEntry(const rt::Ref<SubApp>& subApp, int entryIndex) {
 }
 
 int waitingLaunches = 0;  // for earlier starts to end
-const rt::StateReset reset([] { waitingLaunches = 0; });
+const rt::StateReset reset([] { waitingLaunches = 0; }, rt::Until::ProcessEnds);
 
 const rt::ModuleRelease release([](const rt::Module& module) {
   rt::TakeOut(SubAppSystem::StageHandlers, rt::IsOf(module));
@@ -253,9 +253,11 @@ bool SubAppSystem::Unload(const std::string& appId) {
 }
 void SubAppSystem::Unload(const rt::Ref<SubApp>& subApp) { LogErrors(UnloadAsync(subApp)).Forget(); }
 
-const rt::StateReset SubAppSystem::_reset([] {
-  ClearEverything();
-  _currentSubApp = nullptr;
-});
+const rt::StateReset SubAppSystem::_reset(
+    [] {
+      ClearEverything();
+      _currentSubApp = nullptr;
+    },
+    rt::Until::ProcessEnds);
 
 }  // namespace Kestrum::Nimbo::SubAppSys

@@ -334,10 +334,12 @@ rt::Ref<ZQV::ILogger> SubAppMan::GetLogger() {
   return state.logger;
 }
 
-static const rt::StateReset reset([] {
-  SubAppMan::ClearEverything();
-  SubAppMan::Options = {};
-  rootDataFolder.clear();
-});
+static const rt::StateReset reset(
+    [] {
+      SubAppMan::ClearEverything();
+      SubAppMan::Options = {};
+      rootDataFolder.clear();
+    },
+    rt::Until::ProcessEnds);
 
 }  // namespace Kestrum::Nimbo::SubAppSys

@@ -20,7 +20,7 @@ void SubAppSuperDownloadMan::ClearEverything() {
   factory = nullptr;
 }
 
-static const rt::StateReset reset(&SubAppSuperDownloadMan::ClearEverything);
+static const rt::StateReset reset(&SubAppSuperDownloadMan::ClearEverything, rt::Until::ProcessEnds);
 
 }  // namespace Kestrum::Nimbo::SubAppSys::SuperDownload
 

@@ -21,7 +21,7 @@ KnownNames& Names() {
                            EntityStates::Fall, EntityStates::Disabled});
   return names;
 }
-const rt::StateReset reset(&EntityStates::ResetToDefaults);
+const rt::StateReset reset(&EntityStates::ResetToDefaults, rt::Until::ProcessEnds);
 
 }  // namespace
 

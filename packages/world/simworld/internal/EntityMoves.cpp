@@ -126,7 +126,7 @@ struct KeptParts {
   PartsGone gone;  // those that the scene had in it too
 };
 std::vector<KeptParts> keptParts;
-const rt::StateReset reset([] { keptParts.clear(); });
+const rt::StateReset reset([] { keptParts.clear(); }, rt::Until::ProcessEnds);
 
 // It stands where the whole does, and ends with the stage.
 rt::Ref<rt::SceneObject> MakeHolder(const rt::Ref<rt::Transform>& whole, const rt::Ref<SimWorldStage>& stage) {

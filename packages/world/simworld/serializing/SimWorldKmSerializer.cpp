@@ -25,7 +25,7 @@ using ::SimFS::SimFSType;
 
 constexpr uint16_t kLargestBlock = ::SimFS::FSHeadData::MAX_BLOCK_SIZE;
 
-const rt::StateReset reset([] { SimWorldKmSerializer::savePath.clear(); }, rt::Until::GameEnds);
+const rt::StateReset reset([] { SimWorldKmSerializer::savePath.clear(); });
 
 std::array<uint8_t, kOrderSize> BytesOf(int order) {
   std::array<uint8_t, kOrderSize> bytes;

@@ -19,10 +19,12 @@ rt::ObjectPool<CodeTimer>& Pool() {
   return pool;
 }
 int nextId = 1;
-const rt::StateReset reset([] {
-  Pool().Clear();
-  nextId = 1;
-});
+const rt::StateReset reset(
+    [] {
+      Pool().Clear();
+      nextId = 1;
+    },
+    rt::Until::ProcessEnds);
 
 }  // namespace
 

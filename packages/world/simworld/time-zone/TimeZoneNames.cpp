@@ -10,7 +10,7 @@ KnownNames& Names() {
   static KnownNames names({TimeZoneNames::Game, TimeZoneNames::RealWorld});
   return names;
 }
-const rt::StateReset reset(&TimeZoneNames::ResetToDefaults);
+const rt::StateReset reset(&TimeZoneNames::ResetToDefaults, rt::Until::ProcessEnds);
 
 }  // namespace
 

@@ -47,7 +47,7 @@ class AppBehaviour : public rt::Object {
   void OnWind() {}
   void OnHost(const Kestrum::Zaziv::NativeMessage&) {}
   rt::Task<> Sail() {
-    for (;;) co_await rt::Delay(0.1);
+    for (;;) co_await rt::Delay(0.1, rt::Clock::Scaled);
   }
   void Destory() { rt::Log("the isle sinks"); }
 };

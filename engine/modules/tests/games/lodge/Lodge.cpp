@@ -48,7 +48,7 @@ class AppBehaviour : public rt::Object {
     rt::Log(appId + " starts " + options.ToString() + " in " + moduleOfFirstType);
     co_return ++starts * 10 + door->heard;
   }
-  rt::Task<> WaitForEver(rt::Ref<Door> kept) { co_await rt::Delay(1e9); }
+  rt::Task<> WaitForEver(rt::Ref<Door> kept) { co_await rt::Delay(1e9, rt::Clock::Scaled); }
   rt::Routine Blink(rt::Ref<Door> kept) {
     while (true) co_yield nullptr;
   }

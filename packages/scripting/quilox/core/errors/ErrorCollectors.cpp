@@ -19,10 +19,12 @@ namespace {
 
 // By the instance id of the root object.
 std::map<int, CentralErrorProcessor::Collector> _errorCollectors;
-const rt::StateReset reset([] {
-  _errorCollectors.clear();
-  CentralErrorProcessor::OnErrorCollected.Clear();
-});
+const rt::StateReset reset(
+    [] {
+      _errorCollectors.clear();
+      CentralErrorProcessor::OnErrorCollected.Clear();
+    },
+    rt::Until::ProcessEnds);
 
 }  // namespace
 

@@ -33,7 +33,7 @@ Row table[2] = {MakeRow(false), MakeRow(true)};
   throw rt::ArgumentException("Invalid ease value: " + rt::EnumName(ease), "ease");
 }
 
-const rt::StateReset reset([] { Tween::SetDefault(Ease::OutQuad); }, rt::Until::GameEnds);
+const rt::StateReset reset([] { Tween::SetDefault(Ease::OutQuad); });
 
 }  // namespace
 

@@ -236,6 +236,6 @@ void WebRequestDownloadDetail::Stop() {
   Fail(ErrorType::Cancelled, "下载被取消");
 }
 
-static const rt::StateReset reset([] { slowCheckTime = 5; });
+static const rt::StateReset reset([] { slowCheckTime = 5; }, rt::Until::ProcessEnds);
 
 }  // namespace ZQV::Impl::DL

@@ -37,6 +37,6 @@ bool MatchesChecksum(const std::string& type, const std::optional<std::string>& 
 
 std::string ChecksumVerifierCRC32::GetResult() { return rt::ToText(_crc, "x"); }
 
-static const rt::StateReset reset(&ChecksumVerifierFactory::CleanUp);
+static const rt::StateReset reset(&ChecksumVerifierFactory::CleanUp, rt::Until::ProcessEnds);
 
 }  // namespace ZQV::Impl::DL

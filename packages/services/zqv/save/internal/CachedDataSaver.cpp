@@ -39,6 +39,6 @@ void CachedDataSaver::TrySave() {
   if (provider && provider->GetSavingPolicy() == ::ZQV::Save::SavingPolicy::Cached) provider->Save();
 }
 
-const rt::StateReset CachedDataSaver::_reset([] { _ins = nullptr; });
+const rt::StateReset CachedDataSaver::_reset([] { _ins = nullptr; }, rt::Until::ProcessEnds);
 
 }  // namespace ZQV::Impl::Save

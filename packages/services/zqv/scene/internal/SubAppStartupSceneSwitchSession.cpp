@@ -33,6 +33,6 @@ void SubAppStartupSceneSwitchSession::Dispose() {
 }
 
 }  // namespace Nimbo
-static const rt::StateReset reset([] { ISubApps::Current = nullptr; });
+static const rt::StateReset reset([] { ISubApps::Current = nullptr; }, rt::Until::ProcessEnds);
 
 }  // namespace ZQV::Impl::Scene

@@ -67,7 +67,7 @@ struct Animation : rt::Object, Scene::ISwitchSceneAnimation {
   RT_LOCAL_OBJECT(Animation, Scene::ISwitchSceneAnimation)
   static rt::Task<> Play(std::string step) {
     journal += step + " ";
-    co_await rt::Delay(0.1);
+    co_await rt::Delay(0.1, rt::Clock::Scaled);
   }
   rt::Task<> CurrentToLoadingPhase() override { return Play("anim1"); }
   rt::Task<> LoadingPhaseComplete() override { return Play("anim2"); }
@@ -165,8 +165,8 @@ TEST_F(SceneTest, ADisposedSwitchStaysEndedAndLeavesTheNextAlone) {
     bool isWaiting = false;
     std::string completed;
     Session first = Scene::GetOrCreateSession("app", "A");
-    first->AddMiddleware(
-        New<Scene::AsyncActionMiddleware>([&]() -> rt::Task<> { return isWaiting = true, rt::Delay(0.25); }, phase));
+    first->AddMiddleware(New<Scene::AsyncActionMiddleware>(
+        [&]() -> rt::Task<> { return isWaiting = true, rt::Delay(0.25, rt::Clock::Scaled); }, phase));
     first->AddCompleteCallback([&] { completed += "A"; });
     rt::Task<> run = first->Begin();
     EXPECT_TRUE(loop.RunUntil([&] { return isWaiting; }));
@@ -470,7 +470,7 @@ struct SubApps : rt::Object, ZQV::Impl::Scene::ISubApps {
     bool GetIsUnloaded() const override { return false; }
     rt::Task<> StartupAsync(std::string entryResKey, rt::CancelToken token, Scene::Animation animation) override {
       co_await Scene::GetOrCreateSessionToken(appId, entryResKey, token, Scene::Tag::Title, animation)->Begin(token);
-      co_await rt::Delay(0.2);
+      co_await rt::Delay(0.2, rt::Clock::Scaled);
       if (appId == "stuck") throw rt::IOException("no code");
       isStarted = true;
     }

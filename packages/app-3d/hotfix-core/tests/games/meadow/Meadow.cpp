@@ -128,7 +128,7 @@ class AppBehaviour : public HotfixAssemblyBehaviour {
     rt::Log(appId + " opens with " + std::to_string(AppCore::GetDataSave()->GetValue<int>("visits")) + " visits and " +
             (AppCore::GetTempData()->Has("dew") ? "dew" : "no dew"));
     AppCore::GetDataSave()->SetValue("visits", AppCore::GetDataSave()->GetValue<int>("visits") + 1);
-    co_await rt::Delay(0.1);
+    co_await rt::Delay(0.1, rt::Clock::Scaled);
   }
   void OnCleanup() override {
     rt::Log("meadow closes with " + std::to_string(visitors) + " visitors");

@@ -12,7 +12,7 @@ class AppBehaviour : public rt::Object {
 
  private:
   rt::Task<> Start(std::string appId, rt::Box options) {
-    co_await rt::Delay(0.1);
+    co_await rt::Delay(0.1, rt::Clock::Scaled);
     ++started;
     rt::Log("quay starts for " + appId + " with " + options.ToString());
   }

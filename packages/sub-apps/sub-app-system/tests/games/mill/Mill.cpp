@@ -45,7 +45,7 @@ class AppBehaviour : public rt::Object {
   void OnPrepareUnload() { rt::Log("mill hears of its end"); }
   void OnWind() { rt::Log("mill hears the wind"); }
   rt::Task<> Grind() {
-    for (;;) co_await rt::Delay(0.1);
+    for (;;) co_await rt::Delay(0.1, rt::Clock::Scaled);
   }
   void Destory() { rt::Log("mill ends"); }
 };
