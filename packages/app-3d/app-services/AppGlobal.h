@@ -34,6 +34,7 @@ class AppGlobal {
   static void UpdateAudioMixerVolume();
 
  private:
+  static void Forget();
   static void CheckLastVersion();
   static void TryRecordBaseInfo();
 

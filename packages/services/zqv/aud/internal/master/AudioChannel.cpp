@@ -46,6 +46,7 @@ AudioChannel::AudioChannel(std::string name, Loader loader, Policy defaultPlayPo
       _loader(std::move(loader)),
       _pool(std::move(pool)),
       _mixerGroup(std::move(mixerGroup)),
+      _firstPlayPolicy(defaultPlayPolicy),
       _defaultPlayPolicy(defaultPlayPolicy),
       _usePercentVolume(usePercentVolume) {
   if (defaultPlayPolicy == Policy::Default)
@@ -74,6 +75,15 @@ void AudioChannel::SetPercentVolume(float value) {
   value = rt::Clamp01(value);
   if (std::exchange(_percentVolume, value) == value) return;
   for (const Playback& playback : _playbackInfos) rt::Cast<AudioPlaybackInfo>(playback)->SetPercentVolume(value);
+}
+
+void AudioChannel::PutBack() {
+  _isPaused = false;
+  _defaultPlayPolicy = _firstPlayPolicy;
+  _usePercentVolume = firstPercentVolume >= 0;
+  SetMute(false);
+  SetVolume(1);
+  SetPercentVolume(1);
 }
 
 Playback AudioChannel::Play(const std::string& key, bool loop) { return Play(key, MakeOptions(loop)); }

@@ -76,6 +76,11 @@ class AudioChannel : public rt::Object, public Aud::IAudioChannel {
   rt::Task<Playback> PlayAsync(std::string key, Aud::ReleasePolicy releasePolicy, rt::CancelToken token,
                                bool loop = false) override;
 
+  // Puts back what games can set to how the channel was made. No sound ends.
+  void PutBack();
+  // The percent volume that it was made with. A negative one means none.
+  float firstPercentVolume = -1;
+
   // Takes the playback off the list, silences it and hands its object back.
   void DisposeAudio(Playback playback);
   // Under two of the Multiple policies it also makes room, by ending playbacks of the key.
@@ -99,6 +104,7 @@ class AudioChannel : public rt::Object, public Aud::IAudioChannel {
   const Loader _loader;
   const Pool _pool;
   const rt::Ref<rt::AudioMixerGroup> _mixerGroup;
+  const Aud::PlayPolicy _firstPlayPolicy;
   Aud::PlayPolicy _defaultPlayPolicy;
   bool _usePercentVolume;
   bool _mute = false;

@@ -3,6 +3,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/audio/AudioOutput.h"
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 #include "engine/scene/KeepForApp.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/union/DidavUrezi.h"
@@ -16,15 +17,21 @@ namespace {
 using ::Kestrum::Zaziv::DidavUrezi;
 
 // A negative volume of the host means that it has named none.
-void TakeHostVolume(AudioChannel& channel, float percentVolume) {
+void TakeHostVolume(AudioChannel& channel) {
+  if (!::Kestrum::Zaziv::Core3D::AppCfg3D::IsDozari()) return;
   const float volume =
       channel.IsMusic() && DidavUrezi::BgmVolume >= 0 ? DidavUrezi::BgmVolume : DidavUrezi::SoundVolume;
   if (!(volume >= 0)) return;
-  if (percentVolume >= 0)
-    channel.SetPercentVolume(percentVolume);
+  if (channel.firstPercentVolume >= 0)
+    channel.SetPercentVolume(channel.firstPercentVolume);
   else
     channel.SetVolume(volume);
 }
+
+// The channels stay for the next game, which finds them as they were made, with the host's volume.
+const rt::StateReset reset([] {
+  if (const auto master = rt::Cast<AudioMaster>(Aud::GetAudioManager())) master->PutBack();
+});
 
 }  // namespace
 
@@ -48,8 +55,9 @@ rt::Ref<Aud::IAudioChannel> AudioMaster::Get(const std::string& channelName, boo
   }
   auto channel =
       rt::New<AudioChannel>(channelName, loader, playPolicy, percentVolume >= 0, GetMixerGroup(channelName), pool);
+  channel->firstPercentVolume = percentVolume;
   _channels.push_back(channel);
-  if (::Kestrum::Zaziv::Core3D::AppCfg3D::IsDozari()) TakeHostVolume(*channel, percentVolume);
+  TakeHostVolume(*channel);
   return channel;
 }
 
@@ -81,6 +89,16 @@ void AudioMaster::Remove(rt::Ref<Aud::IAudioChannel> channel) {
   channel->Purge();
   std::erase_if(_removed, [](const auto& weak) { return !weak.Lock(); });
   if (std::erase(_channels, channel) > 0) _removed.push_back(channel);
+}
+
+void AudioMaster::PutBack() {
+  for (const auto& each : _channels) {
+    AudioChannel& channel = *rt::Cast<AudioChannel>(each);
+    channel.PutBack();
+    TakeHostVolume(channel);
+  }
+  if (!mGlobalMixer) return;
+  for (const auto& group : mGlobalMixer->groups) mGlobalMixer->SetFloat(group.parameter, group.decibels);
 }
 
 void AudioMaster::OnAudioConfigChanged(bool) {
