@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-#include "engine/scene/SceneObject.h"
+#include "engine/physics/SolidSet.h"
 
 namespace rt {
 
@@ -29,7 +29,7 @@ class ContactLog {
       pair.b = MakeSide(isSwapped ? a : b);
       pair.isTrigger = isTrigger;
     }
-    pair.isSeen = true;
+    if (std::exchange(pair.stepsMissed, 0) > 0) pair.points.clear();
     for (auto point : points) {
       if (isSwapped) point.normal = -point.normal;
       pair.points.push_back(point);
@@ -40,17 +40,16 @@ class ContactLog {
   void Send() {
     for (auto place = _pairs.begin(); place != _pairs.end();) {
       Pair& pair = place->second;
-      Moment moment = !pair.isSeen ? Moment::Exit : pair.isOld ? Moment::Stay : Moment::Enter;
+      const bool lasts = pair.stepsMissed == 0 || (pair.stepsMissed == 1 && MayHaveBeenMissed(pair));
+      if (!lasts) pair.points.clear();
+      const Moment moment = !lasts ? Moment::Exit : pair.isOld ? Moment::Stay : Moment::Enter;
       Tell(moment, pair, pair.a, pair.b, false);
       Tell(moment, pair, pair.b, pair.a, true);
-      if (pair.isSeen) {
-        pair.isSeen = false;
-        pair.isOld = true;
-        pair.points.clear();
-        ++place;
-      } else {
-        const auto gone = _pairs.extract(place++);  // What ends with it finds the list whole.
-      }
+      ++pair.stepsMissed;
+      pair.isOld = true;
+      const auto next = std::next(place);
+      if (!lasts) const auto gone = _pairs.extract(place);  // What ends with it finds the list whole.
+      place = next;
     }
   }
 
@@ -66,9 +65,14 @@ class ContactLog {
     Side a, b;
     std::pmr::vector<Point> points;
     bool isTrigger = false;
-    bool isSeen = false;
     bool isOld = false;
+    int stepsMissed = 0;  // since it was last reported
   };
+  // The simulation loses a rolling ball's contact for single steps.
+  static bool MayHaveBeenMissed(const Pair& pair) {
+    auto isSolid = [](const Ref<Collider>& c) { return c && c->IsActiveAndEnabled() && !IsTrigger(*c); };
+    return !pair.isTrigger && isSolid(pair.a.collider) && isSolid(pair.b.collider);
+  }
 
   // When one of the two becomes a trigger, or ceases to be one, their contact ends and another one begins.
   using Key = std::pair<std::pair<int, int>, bool>;

@@ -11,6 +11,8 @@ class LayerPairs {
   // ArgumentOutOfRangeException for a layer outside 0 to 31.
   bool Get(int a, int b) const { return _rows[Check(a)] >> Check(b) & 1; }
   void Set(int a, int b, bool collide);
+  // Returns the layers that this one touches, one bit for each.
+  uint32_t GetMask(int layer) const { return _rows[Check(layer)]; }
   // Differs after every change.
   uint32_t GetVersion() const { return _version; }
 

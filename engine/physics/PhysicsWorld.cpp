@@ -7,6 +7,7 @@
 
 #include "engine/physics/ContactLog.h"
 #include "engine/physics/SolidSet.h"
+#include "engine/physics/internal/CarriedWay.h"
 #include "engine/physics/internal/CollisionMesh.h"
 #include "engine/scene/AwaitedMoves.h"
 
@@ -45,6 +46,7 @@ struct PlacedShape {
   Vector3 scale;  // of the mesh
 
   bool IsNothing() const { return !mesh && kind >= ColliderShape::Kind::Triangles; }
+  float GetLeastExtent() const { return std::min({extents.x, extents.y, extents.z}); }
   float GetVolume() const { return IsNothing() ? 0 : extents.x * extents.y * extents.z; }
   bool IsWithinLimits() const {
     return IsWithin(extents, PhysicsLimits::kSize) && IsWithin(pose.position, PhysicsLimits::kSize) &&
@@ -135,6 +137,8 @@ struct Solid {
   Vector3 velocity, angularVelocity;
   float mass = 0;
   bool isKinematic = false, useGravity = false;
+  CarriedWay carried;
+  btTransform before;  // the last step
   Shell matter, triggers;
 
   bool IsDynamic() const { return body && !isKinematic; }
@@ -594,6 +598,7 @@ struct PhysicsWorld::Inside {
                 btCollisionObject::CF_CUSTOM_MATERIAL_CALLBACK;
     body.setCollisionFlags(solid.isKinematic ? int(btCollisionObject::CF_KINEMATIC_OBJECT) : flags);
     body.forceActivationState(solid.isKinematic ? DISABLE_DEACTIVATION : ACTIVE_TAG);
+    body.setDeactivationTime(0);  // One that has grown into the floor must not sleep before it is out again.
     body.setFlags(solid.useGravity ? 0 : BT_DISABLE_WORLD_GRAVITY);
     // Bullet gives a kinematic body the velocity with which the scene has moved it.
     if (solid.IsDynamic()) {
@@ -663,13 +668,45 @@ struct PhysicsWorld::Inside {
   }
   static bool IsSimulated(const Solid& solid) { return solid.IsDynamic() && solid.matter.IsInWorld(); }
 
+  // Visits the parts that the ray may meet; its direction has the length 1.
+  template <class Visit>
+  void VisitAlong(const Ray& ray, float length, uint32_t layerMask, Visit visit) {
+    EachPart test(layerMask, visit);
+    test.Aim(ray.direction, length);
+    const btVector3 slack(kContactGap, kContactGap, kContactGap);
+    broadphase.rayTest(ToBullet(ray.origin), ToBullet(ray.GetPoint(length)), test, -slack, slack);
+  }
+
+  // What is small or fast would pass a thin floor in one step, or be pushed out below it. So the middle of a part goes
+  // only up to what stands still.
+  void HoldBack(Solid& solid) {
+    btTransform place = solid.GetRigid().getWorldTransform();
+    for (const Part* part : solid.matter.parts) {
+      const btVector3 middle = ToBullet(part->placed.pose.position - solid.massCenter);
+      const Vector3 start = FromBullet(solid.before * middle), way = FromBullet(place * middle) - start;
+      const Ray ray = Ray::Towards(start, way);
+      const float length = way.Magnitude(), half = part->placed.GetLeastExtent();
+      float free = length;
+      VisitAlong(ray, length, PhysicsWorld::layers.GetMask(part->layer),
+                 [&](const Solid& other, const Part& surface, const btTransform& where) {
+                   if (other.IsDynamic() || surface.isTrigger) return;
+                   if (const auto hit = Hit(surface.placed, where, ray, length))
+                     free = std::min(free, hit->distance + half / Dot(hit->normal, ray.direction));
+                 });
+      place.setOrigin(place.getOrigin() + ToBullet(ray.direction) * (std::max(free, 0.0f) - length));
+    }
+    solid.GetRigid().setCenterOfMassTransform(place);
+  }
+
   // Puts a body's object where the simulation has it.
   void PutInScene(Solid& solid) {
     const btRigidBody& rigid = solid.GetRigid();
     Pose pose;
     pose.rotation = FromBullet(rigid.getOrientation());
     pose.position = FromBullet(rigid.getCenterOfMassPosition()) - pose.rotation * solid.massCenter;
-    solid.body->GetTransform()->SetPositionAndRotation(pose.position, pose.rotation);
+    Transform& transform = *solid.body->GetTransform();
+    transform.SetPositionAndRotation(pose.position, pose.rotation);
+    solid.carried.Leave(transform.GetPosition());
     solid.version = solid.GetAnchor().GetVersion();
     MoveTriggers(solid, pose);
   }
@@ -715,12 +752,20 @@ void PhysicsWorld::Step(float seconds) {
   if (inside.solids.IsEmpty() && inside.contacts.IsEmpty()) return;
   inside.SetGravity(gravity);
   inside.solids.Settle();
-  for (Solid* solid : inside.solids.GetBodies())
-    solid->body->velocity += std::exchange(solid->body->_acceleration, {}) * seconds;
+  for (Solid* solid : inside.solids.GetBodies()) {
+    RigidBody& body = *solid->body;
+    const Vector3 slowed = solid->carried.Slow(body.velocity, body.GetTransform()->GetPosition(), seconds);
+    if (solid->velocity == body.velocity) body.velocity = slowed;  // else somebody throws it
+    body.velocity += std::exchange(body._acceleration, {}) * seconds;
+  }
   inside.Update(layers);
   // Without a body nothing moves, and nothing can meet.
   if (!inside.solids.GetBodies().empty()) {
+    for (Solid* solid : inside.solids.GetBodies())
+      if (solid->matter.object) solid->before = solid->matter.object->getWorldTransform();
     inside.world.stepSimulation(seconds, 0);
+    for (Solid* solid : inside.solids.GetBodies())
+      if (Inside::IsSimulated(*solid) && solid->matter.object->isActive()) inside.HoldBack(*solid);
     inside.ReportContacts();
     inside.Publish();
   }
@@ -736,16 +781,13 @@ void PhysicsWorld::Raycast(std::vector<RayHit>& found, size_t limit, const Ray& 
   Ray unit = Ray::Towards(start, ray.direction);
   float length = std::min(maxDistance, _inside->GetReach(start));
   if (!IsFinite(start) || !(unit.direction.SqrMagnitude() > 0) || !(length > 0)) return;
-  EachPart test(layerMask, [&](const Solid& solid, const Part& part, const btTransform& place) {
+  _inside->VisitAlong(unit, length, layerMask, [&](const Solid& solid, const Part& part, const btTransform& place) {
     auto hit = found.size() < limit ? Hit(part.placed, place, unit, length) : std::nullopt;
     if (!hit) return;
     hit->collider = part.collider;
     hit->transform = solid.GetAnchor().GetSceneObject()->GetTransform();
     found.push_back(std::move(*hit));
   });
-  test.Aim(unit.direction, length);
-  btVector3 slack(kContactGap, kContactGap, kContactGap);
-  _inside->broadphase.rayTest(ToBullet(start), ToBullet(unit.GetPoint(length)), test, -slack, slack);
 }
 
 void PhysicsWorld::Sweep(std::vector<RayHit>& found, size_t limit, const SweptShape& shape, const Ray& ray,

@@ -7,6 +7,7 @@
 #include "engine/physics/ContactLog.h"
 #include "engine/physics/SolidSet.h"
 #include "engine/physics/SpringJoint2D.h"
+#include "engine/physics/internal/CarriedWay.h"
 
 namespace rt {
 namespace {
@@ -17,6 +18,8 @@ constexpr int kVelocityRounds = 8, kPositionRounds = 3;
 // Box2D ends the program over flat shapes.
 constexpr float kSmallestExtent = 0.005f;
 constexpr float kHighestFrequency = 1000;
+constexpr float kSeamDepth = 0.03f;  // So far may a seam reach into a body that has sunk in a little.
+constexpr float kSameSide = 0.7f;    // The cosine of the angle between two normals of one ground.
 
 b2Vec2 ToBox(Vector2 v) { return {v.x, v.y}; }
 Vector2 FromBox(b2Vec2 v) { return {v.x, v.y}; }
@@ -121,6 +124,7 @@ struct Solid {
   // As last handed to Box2D, or read from it.
   Vector2 velocity;
   float angularVelocity = 0;
+  CarriedWay carried;
 
   const Transform& GetAnchor() const { return body ? *body->GetTransform() : *parts.front().collider->GetTransform(); }
   bool CanMove() const { return body && body->kind != BodyKind2D::Static; }
@@ -147,6 +151,30 @@ Solid& SolidOf(b2Fixture& fixture) { return *reinterpret_cast<Solid*>(fixture.Ge
 struct LayerFilter : b2ContactFilter {
   bool ShouldCollide(b2Fixture* a, b2Fixture* b) override {
     return PhysicsWorld2D::layers.Get(PartOf(*a).layer, PartOf(*b).layer);
+  }
+};
+
+// What touches a body only where the body stands on something else is no wall, but the seam between two floors.
+struct SeamRules : b2ContactListener {
+  void PreSolve(b2Contact* contact, const b2Manifold*) override {
+    const b2Body &a = *contact->GetFixtureA()->GetBody(), &b = *contact->GetFixtureB()->GetBody();
+    if (IsSeam(*contact, a, b) || IsSeam(*contact, b, a)) contact->SetEnabled(false);
+  }
+  static bool IsSeam(const b2Contact& contact, const b2Body& body, const b2Body& ground) {
+    if (body.GetType() != b2_dynamicBody || ground.GetType() == b2_dynamicBody) return false;
+    b2WorldManifold seam, floor;
+    contact.GetWorldManifold(&seam);
+    auto isOnFloor = [&](b2Vec2 point) { return std::abs(b2Dot(floor.normal, point - floor.points[0])) < kSeamDepth; };
+    for (const b2ContactEdge* edge = body.GetContactList(); edge; edge = edge->next) {
+      const b2Contact& other = *edge->contact;
+      if (&other == &contact || !other.IsTouching() || edge->other->GetType() == b2_dynamicBody) continue;
+      if (other.GetFixtureA()->IsSensor() || other.GetFixtureB()->IsSensor()) continue;
+      other.GetWorldManifold(&floor);
+      if (std::abs(b2Dot(floor.normal, seam.normal)) < kSameSide &&
+          std::all_of(seam.points, seam.points + contact.GetManifold()->pointCount, isOnFloor))
+        return true;
+    }
+    return false;
   }
 };
 
@@ -253,6 +281,7 @@ b2BodyType TypeOf(const Solid& solid) {
 
 struct PhysicsWorld2D::Inside {
   LayerFilter filter;
+  SeamRules seams;
   b2World world{{0, 0}};
   b2Body* ground;  // what joints hold on to that have no second body
   uint32_t layersVersion = 0;
@@ -261,6 +290,7 @@ struct PhysicsWorld2D::Inside {
 
   Inside() {
     world.SetContactFilter(&filter);
+    world.SetContactListener(&seams);
     b2BodyDef still;
     ground = world.CreateBody(&still);
   }
@@ -310,10 +340,12 @@ struct PhysicsWorld2D::Inside {
     solid.heldAt = FromBox(solid.object->GetWorldCenter());
   }
 
-  // The scene has moved it.
+  // The scene has moved it. A kinematic body goes there in the next step, and takes along who stands on it.
   static void Move(Solid& solid) {
     solid.version = solid.GetAnchor().GetVersion();
-    solid.object->SetTransform(ToBox(solid.pose.position), solid.pose.angle);
+    const float way = Distance(solid.pose.position, FromBox(solid.object->GetPosition()));
+    const bool jumps = TypeOf(solid) != b2_kinematicBody || way > b2_maxTranslation;
+    if (jumps) solid.object->SetTransform(ToBox(solid.pose.position), solid.pose.angle);
     solid.heldAt = FromBox(solid.object->GetWorldCenter());
     solid.object->SetAwake(true);
     for (b2ContactEdge* edge = solid.object->GetContactList(); edge; edge = edge->next) edge->other->SetAwake(true);
@@ -336,13 +368,43 @@ struct PhysicsWorld2D::Inside {
     solid.angularVelocity = body.angularVelocity;
   }
 
+  void SlowCarried(float seconds) {
+    for (Solid* solid : solids.GetBodies()) {
+      RigidBody2D& body = *solid->body;
+      const Vector3 velocity{body.velocity.x, body.velocity.y, 0};
+      const Vector2 slowed = solid->carried.Slow(velocity, body.GetTransform()->GetPosition(), seconds).XY();
+      if (body.kind == BodyKind2D::Dynamic && solid->velocity == body.velocity) body.velocity = slowed;
+    }
+  }
+
   // Joints last for one step, so that they need not follow the bodies, which are built anew for many reasons.
   void Step(float seconds, const std::vector<SpringJoint2D*>& springs) {
-    for (auto& solid : solids.GetSolids())
-      if (solid->object && TypeOf(*solid) == b2_dynamicBody) Hold(*solid);
+    std::vector<Solid*> led;
+    for (auto& solid : solids.GetSolids()) {
+      if (!solid->object) continue;
+      if (TypeOf(*solid) == b2_dynamicBody) Hold(*solid);
+      if (TypeOf(*solid) == b2_kinematicBody && Lead(*solid, seconds)) led.push_back(solid.get());
+    }
     for (const SpringJoint2D* spring : springs) Join(*spring);
     world.Step(seconds, kVelocityRounds, kPositionRounds);
     while (b2Joint* joint = world.GetJointList()) world.DestroyJoint(joint);
+    for (Solid* solid : led) Arrive(*solid, seconds);
+  }
+
+  // Lends a body that the scene has moved the velocity that brings it there.
+  static bool Lead(Solid& solid, float seconds) {
+    const Vector2 way = solid.pose.position - FromBox(solid.object->GetPosition());
+    const float turn = std::remainder(solid.pose.angle - solid.object->GetAngle(), 2 * kPi);
+    if (way == Vector2() && turn == 0) return false;
+    solid.object->SetLinearVelocity(ToBox(solid.velocity + way / seconds));
+    solid.object->SetAngularVelocity(solid.angularVelocity * kDegToRad + turn / seconds);
+    return true;
+  }
+  static void Arrive(Solid& solid, float seconds) {
+    const float spin = solid.angularVelocity * kDegToRad;
+    solid.object->SetLinearVelocity(ToBox(solid.velocity));
+    solid.object->SetAngularVelocity(spin);
+    solid.object->SetTransform(ToBox(solid.pose.position + solid.velocity * seconds), solid.pose.angle + spin * seconds);
   }
 
   void Hold(const Solid& solid) {
@@ -424,6 +486,7 @@ struct PhysicsWorld2D::Inside {
     const Quaternion turn = Quaternion::AngleAxis((pose.angle - solid.pose.angle) * kRadToDeg, Vector3::Forward());
     transform.SetPositionAndRotation({pose.position.x, pose.position.y, transform.GetPosition().z},
                                      turn * transform.GetRotation());
+    solid.carried.Leave(transform.GetPosition());
     solid.pose = pose;
     solid.version = transform.GetVersion();
   }
@@ -490,6 +553,7 @@ void PhysicsWorld2D::Step(float seconds) {
   Inside& inside = *_inside;
   if (inside.solids.IsEmpty() && inside.contacts.IsEmpty()) return;
   inside.SetGravity(gravity);
+  inside.SlowCarried(seconds);
   inside.Update(layers);
   inside.Step(seconds, springs);
   inside.ReportContacts();

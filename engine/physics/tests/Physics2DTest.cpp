@@ -172,6 +172,57 @@ TEST_F(Physics2DTest, ABodyFallsOntoTheFloorAndRests) {
   EXPECT_LT(box->GetTransform()->GetPosition().y, -1);
 }
 
+TEST_F(Physics2DTest, AWalkerPassesTheSeamsOfFlatGroundButNoStep) {
+  for (bool isPolygon : {false, true}) {
+    const float ground = isPolygon ? 50 : 0;
+    if (isPolygon) {
+      auto polygon = New<SceneObject>("ground")->AddComponent<PolygonCollider2D>();
+      polygon->paths = {{{0, 50}, {0.9f, 50}, {3.1f, 50}, {4.7f, 50}, {9.2f, 50}, {30, 50}, {30, 48}, {0, 48}}};
+    } else {
+      for (int x = 0; x < 30; ++x) Box("tile", {float(x) + 0.5f, -0.5f, 0});
+    }
+    Box("step", {20, ground + 0.1f, 0}, {1, 0.2f});
+    for (float width : {0.3f, 0.6f, 1.f, 1.2f}) {
+      auto walker = Box("walker", {1, ground + 0.5f, 0}, {width, 1})->GetSceneObject()->AddComponent<RigidBody2D>();
+      walker->SetFixedRotation(true);
+      for (int i = 0; i < 480; ++i) {
+        walker->velocity.x = 2 + 2 * width;
+        loop.Step();
+      }
+      EXPECT_NEAR(PlaceOf(walker).x, 19.5f - width / 2, 0.05f) << width;
+      walker->GetSceneObject()->DestroyImmediate();
+    }
+  }
+}
+
+TEST_F(Physics2DTest, ACarriedBodyFallsFromTheHand) {
+  auto body = Body({0, 5, 0});
+  for (int i = 0; i < 180; ++i) {
+    body->GetTransform()->SetPosition({0.01f * float(i), 5, 0});
+    loop.Step();
+  }
+  EXPECT_GT(body->velocity.y, -0.5f);
+}
+
+TEST_F(Physics2DTest, WhatTheSceneMovesTakesAlongAndKicksButDoesNotFlingWhenItJumps) {
+  auto platform = Body({0, 0, 0}), rider = Body({0, 1, 0}), leg = Body({-20, 0, 0}), ball = Body({-18.8f, 0, 0});
+  platform->kind = leg->kind = BodyKind2D::Kinematic;
+  platform->GetComponent<BoxCollider2D>()->size = {3, 1};
+  ball->gravityScale = 0;
+  for (int i = 1; i <= 120; ++i) {
+    platform->GetTransform()->SetPosition({0.01f * float(i), 0, 0});
+    leg->GetTransform()->SetPosition({-20 + 0.05f * float(std::min(i, 20)), 0, 0});
+    loop.Step();
+    ASSERT_EQ(PlaceOf(platform), (Vector3{0.01f * float(i), 0, 0}));
+  }
+  EXPECT_LT(Distance(PlaceOf(rider), PlaceOf(platform) + Vector3{0, 1, 0}), 0.4f);
+  EXPECT_EQ(platform->velocity, Vector2());
+  EXPECT_GT(ball->velocity.x, 2);
+  platform->GetTransform()->SetPosition({50, 0, 0});
+  loop.Step();
+  EXPECT_LT(rider->velocity.Magnitude(), 2);
+}
+
 TEST_F(Physics2DTest, TriggersSeeKinematicBodiesAndEachOther) {
   auto zone = Box("zone", {0, 0, 0}, {4, 4});
   zone->isTrigger = true;

@@ -518,6 +518,77 @@ TEST_F(PhysicsTest, ABodyFallsOntoTheFloorAndRests) {
   EXPECT_EQ(Take(), (Heard{"box leaves floor"}));
 }
 
+TEST_F(PhysicsTest, NothingFallsThroughAThinFloor) {
+  auto sheet = Meshed("sheet", Square(), {-50, 0, -50});
+  sheet->GetTransform()->SetLocalEulerAngles({90, 0, 0});
+  sheet->GetTransform()->SetLocalScale({100, 100, 1});
+  Box("plate", {100, -0.01f, 0}, {100, 0.02f, 100});
+  Box("water", {0, 1, 0}, {300, 0.1f, 100})->SetIsTrigger(true);
+  auto ghost = Box("ghost", {0, 2, 20});
+  ghost->GetSceneObject()->SetLayer(7);
+  Physics::GetLayerPairs().Set(0, 7, false);
+  Body(ghost)->velocity = {0, -30, 0};
+  std::vector<Ref<RigidBody>> toys;
+  for (int i = 0; i < 60; ++i) {
+    auto ball = New<SceneObject>("ball")->AddComponent<SphereCollider>();
+    ball->SetRadius(0.05f + 0.05f * float(i % 3));
+    auto card = Box("card", {}, {0.3f, 0.02f, 0.4f});
+    for (const Ref<Collider>& toy : {Ref<Collider>(ball), Ref<Collider>(card)}) {
+      toy->GetTransform()->SetPosition({i % 2 * 100 - 30 + float(i), 2 + 0.07f * float(i), toy == card ? 5.f : 0});
+      toys.push_back(toy->GetSceneObject()->AddComponent<RigidBody>());
+      toys.back()->velocity = {float(i % 5), -0.5f * float(i), 0};
+    }
+  }
+  loop.Pass(2);
+  for (const auto& toy : toys) EXPECT_GT(toy->GetTransform()->GetPosition().y, -0.02f) << toy->GetName();
+  EXPECT_LT(ghost->GetTransform()->GetPosition().y, -20) << "its layer does not touch the floor's";
+}
+
+TEST_F(PhysicsTest, ACarriedBodyFallsFromTheHandAndAThrownOneFlies) {
+  Physics::GetLayerPairs().Set(0, 0, false);
+  auto carried = Body(Box("carried", {0, 5, 0})), thrown = Body(Box("thrown", {0, 5, 0})),
+       wrapping = Body(Box("wrapping", {0, 5, 0})), flat = Body(Box("flat", {0, 5, 0}));
+  for (double frame : {1 / 60.0, 1 / 12.0}) {
+    wrapping->useGravity = flat->useGravity = false;
+    wrapping->velocity = flat->velocity = {3, 0, 0};
+    const float before = flat->GetTransform()->GetPosition().x;
+    for (int i = 0; i < 60; ++i) {
+      for (auto& body : {carried, thrown}) body->GetTransform()->SetPosition({0.01f * float(i), 5, 0});
+      const Vector3 place = flat->GetTransform()->GetPosition();
+      flat->GetTransform()->SetPosition({place.x, place.y, 0.1f * float(i % 2)});
+      if (i % 8 == 0) wrapping->GetTransform()->SetPosition({-10, 5, 0});
+      loop.Step(frame);
+    }
+    thrown->GetTransform()->SetPosition({0, 5, 0});
+    thrown->velocity = {0, 8, 0};
+    loop.Step(frame);
+    EXPECT_GT(carried->velocity.y, -1.8f);
+    EXPECT_GT(thrown->velocity.y, 6);
+    EXPECT_EQ(wrapping->velocity.x, 3);
+    EXPECT_NEAR(flat->GetTransform()->GetPosition().x - before, 3 * 61 * frame, 0.15);
+  }
+}
+
+TEST_F(PhysicsTest, ABodyThatGrowsInItsSleepComesOutOfTheFloor) {
+  Box("floor", {0, -0.5f, 0}, {9, 1, 9});
+  auto toy = Body(Box("toy", {0, 0.5f, 0}));
+  loop.Pass(3);
+  ASSERT_TRUE(toy->IsSleeping());
+  toy->GetTransform()->SetLocalScale({2, 2, 2});
+  loop.Pass(3);
+  EXPECT_NEAR(toy->GetTransform()->GetPosition().y, 1, 0.05f);
+}
+
+TEST_F(PhysicsTest, ABallThatRollsLandsOnce) {
+  auto ball = New<SceneObject>("ball")->AddComponent<SphereCollider>();
+  ball->GetTransform()->SetPosition({0, 0.6f, 0});
+  ball->GetSceneObject()->AddComponent<ContactEar>()->isQuiet = true;
+  ball->GetSceneObject()->AddComponent<RigidBody>()->velocity = {1, 0, 0};
+  Box("floor", {0, -0.5f, 0}, {200, 1, 100});
+  loop.Pass(5);
+  EXPECT_EQ(Take(), Heard{"ball hits floor"});
+}
+
 TEST_F(PhysicsTest, ABodyThatWasCaughtIsLetGoAtRest) {
   auto body = Body(Box("ball", {0, 50, 0}));
   loop.Pass(1);

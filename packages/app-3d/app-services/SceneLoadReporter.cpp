@@ -27,6 +27,7 @@ const rt::StateReset gameReset([] {
   for (const auto& [key, getter] : std::exchange(getters, {})) report.erase(key);
 });
 
+// Game time, so that new numbers can be compared with old ones.
 float Now() { return float(rt::Time::GetTime()); }
 int32_t ToMilliseconds(float seconds) { return int32_t(seconds * 1000); }
 

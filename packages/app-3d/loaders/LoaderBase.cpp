@@ -27,7 +27,7 @@ rt::Task<> LoaderBase::LoadAsync(rt::CancelToken token) {
   while (_isLoading && !IsDestroyed()) {
     // Who gives up waiting leaves the load to those who asked for it.
     if (token.IsCancelled()) co_return;
-    const auto wait = rt::Task<>(rt::Delay(0.05, rt::Clock::Scaled, token));
+    const auto wait = rt::Task<>(rt::Delay(0.05, rt::Clock::Unscaled, token));
     co_await wait.End();
   }
   if (resets != _resets) co_return;

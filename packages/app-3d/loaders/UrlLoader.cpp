@@ -46,7 +46,7 @@ rt::Task<Ref<SceneObject>> UrlLoader::LoadResource(rt::CancelToken token) {
   const auto item = NimboCaching::GetCacheFile(url);
   if (!item->IsCached()) {
     const auto operation = item->StartCache(token);
-    while (!operation->IsDone()) co_await rt::Delay(0.05, rt::Clock::Scaled, token);
+    while (!operation->IsDone()) co_await rt::Delay(0.05, rt::Clock::Unscaled, token);
     if (operation->GetException()) std::rethrow_exception(operation->GetException());
   }
   _cachePath = item->GetFilePath();
@@ -54,7 +54,7 @@ rt::Task<Ref<SceneObject>> UrlLoader::LoadResource(rt::CancelToken token) {
 }
 
 rt::Task<Ref<SceneObject>> UrlLoader::LoadFromCache(std::string cachePath, rt::CancelToken token) {
-  while (_occupyingSet.contains(cachePath)) co_await rt::Delay(0.1, rt::Clock::Scaled, token);
+  while (_occupyingSet.contains(cachePath)) co_await rt::Delay(0.1, rt::Clock::Unscaled, token);
   const Occupation occupation(cachePath);
   switch (loadType) {
     case LoadType::Prefab:

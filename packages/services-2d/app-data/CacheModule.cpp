@@ -1,13 +1,12 @@
 #include "services-2d/app-data/CacheModule.h"
 
 #include <filesystem>
-#include <map>
 
 #include "engine/core/Describe.h"
-#include "engine/core/StateReset.h"
 #include "engine/files/File.h"
 #include "engine/files/FileReplacement.h"
 #include "engine/files/Path.h"
+#include "engine/tasks/Turn.h"
 #include "services-2d/app-data/BuildInModulesCtrl.h"
 #include "services-2d/app-data/internal/ModuleFiles.h"
 #include "services-2d/log/LogManager.h"
@@ -21,9 +20,6 @@ using SubAppSys::SubAppVersionInfo;
 using Files = SubAppManageUtil;
 
 namespace {
-
-std::map<std::string, rt::WeakRef<SubAppSys::ISubAppDownloadDetail>> downloads;  // by their waiting folders
-const rt::StateReset reset([] { downloads.clear(); }, rt::Until::ProcessEnds);
 
 rt::Ref<Log::ILog> Logger() { return Log::LogManager::GetLogger<BuildInModule>(); }
 
@@ -97,17 +93,11 @@ rt::Task<> CacheModule::TryCopyFromCacheAssetsFolderTask() {
   co_await ModuleFiles::JoinOrStart(GetTempResourceRoot(), [this] { return Merge(); });
 }
 
-rt::Task<> CacheModule::ReserveFor(rt::Ref<SubAppSys::ISubAppDownloadDetail> download) {
-  downloads[GetTempResourceRoot()] = download;
-  // The failure of a merge is its own caller's business.
-  if (const rt::Task<> merge = ModuleFiles::FindWork(GetTempResourceRoot())) co_await merge.End();
-}
-
 rt::Task<> CacheModule::Merge() {
-  if (const auto download = downloads[GetTempResourceRoot()].Lock(); download && !download->IsDone()) co_return;
-  const VersionInfo waiting = ReadWaiting();
-  if (!waiting) co_return;
   const std::string from = GetTempResourceRoot(), to = GetDstResourceRoot();
+  const auto turn = rt::Turn::TryTake(to);
+  const VersionInfo waiting = turn ? ReadWaiting() : nullptr;
+  if (!waiting) co_return;
   const auto module = BuildInModulesCtrl::GetBuildInModule(SubappID);
   if (module && module->GetUseStreamingAssetsPath() && !waiting->IsForceUpdate()) {
     // Some parts alone need the rest to lie under them.

@@ -27,11 +27,9 @@ class CacheModule : public rt::Object {
   bool CheckCache2UpdateVersion() const;
   // Merges such an update.
   rt::Task<> CheckCopyFromCacheAssetsAsync();
-  // Merges a complete update, also one without parts. A second call joins the merge that is under way.
+  // Merges a complete update, also one without parts. A second call joins the merge that is under way. While the
+  // sub-app is being downloaded the update goes on waiting, since no game's start waits for a download.
   rt::Task<> TryCopyFromCacheAssetsFolderTask();
-  // Gives the waiting folder to a download. The task ends when a merge that is under way has ended. Until the download
-  // is done no other merge begins: the update simply goes on waiting.
-  rt::Task<> ReserveFor(rt::Ref<SubAppSys::ISubAppDownloadDetail> download);
 
   std::string SubappID;
   std::string FolderName;

@@ -287,6 +287,7 @@ TEST_F(Loaders, WhoGivesUpWaitingLeavesTheLoadToTheOthers) {
 }
 
 TEST_F(Loaders, StayEmptyAfterAResetHoweverManyHadAsked) {
+  rt::Time::SetTimeScale(0);  // as a game may while it shows an album
   const auto loader = Make(LoadType::Texture, Serve("/red.png", Png()));
   loader->Load();
   const rt::Task<> second = loader->LoadAsync();

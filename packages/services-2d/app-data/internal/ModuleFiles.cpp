@@ -27,14 +27,9 @@ rt::Task<> ForEachFile(std::string folder, bool isStreamingAssets, std::function
   }
 }
 
-rt::Task<> FindWork(const std::string& name) {
-  std::erase_if(running, [](const auto& work) { return work.second.IsCompleted(); });
-  auto found = running.find(name);
-  return found == running.end() ? nullptr : found->second;
-}
-
 rt::Task<> JoinOrStart(const std::string& name, const std::function<rt::Task<>()>& start) {
-  if (rt::Task<> earlier = FindWork(name)) return earlier;
+  std::erase_if(running, [](const auto& work) { return work.second.IsCompleted(); });
+  if (const auto earlier = running.find(name); earlier != running.end()) return earlier->second;
   rt::Task<> work = start();
   return running[name] = work;
 }

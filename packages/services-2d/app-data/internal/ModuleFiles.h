@@ -11,8 +11,6 @@ namespace Kestrum::App::ModuleFiles {
 // version record is left out, and the entry file, which makes a folder valid, comes last.
 rt::Task<> ForEachFile(std::string folder, bool isStreamingAssets, std::function<void(const std::string&)> place);
 
-// Returns the work of that name that is under way, or null.
-rt::Task<> FindWork(const std::string& name);
 // Starts the work on a folder, or gives the work of that name that is under way.
 rt::Task<> JoinOrStart(const std::string& name, const std::function<rt::Task<>()>& start);
 

@@ -39,7 +39,7 @@ const rt::StateReset reset([] { downloadStartIndex = 0; }, rt::Until::ProcessEnd
 
 rt::Ref<Log::ILog> Logger() { return Log::LogManager::GetLogger<Native>(); }
 
-bool HasPassed(int milliseconds, double since) { return (rt::Time::GetRealTime() - since) * 1000 >= milliseconds; }
+bool HasPassed(int milliseconds, double since) { return (rt::Time::GetAwakeTime() - since) * 1000 >= milliseconds; }
 
 // Tells whether the host is at work, or has a reason to wait.
 bool IsAlive(State state) {
@@ -107,7 +107,7 @@ rt::Task<Native::Failure> Native::DownloadSingleUrlAsync(std::string url, std::s
 }
 
 rt::Task<Native::Failure> Native::Poll(std::string url) {
-  for (double lastSign = rt::Time::GetRealTime();;) {
+  for (double lastSign = rt::Time::GetAwakeTime();;) {
     co_await rt::Delay(GetPollSeconds(), rt::Clock::Real);
     if (IsCancel() || IsDone()) co_return kCancelled;
     const std::optional<NativeDownloadInfo> info = GetDownloadInfo(url);
@@ -115,7 +115,7 @@ rt::Task<Native::Failure> Native::Poll(std::string url) {
       UpdateProgress(info->progress);
       if (info->GetState() == State::DownloadFail) co_return info->errorCode;
       if (IsDownloadDone(*info)) co_return std::nullopt;
-      if (IsAlive(info->GetState())) lastSign = rt::Time::GetRealTime();
+      if (IsAlive(info->GetState())) lastSign = rt::Time::GetAwakeTime();
     }
     const bool isWeak = info && CheckWeakNetwork(info->soFarBytes, info->GetState());
     if (!isWeak && !HasPassed(StartDownloadTimeoutMs, lastSign)) continue;
@@ -140,7 +140,7 @@ void Native::InitCheckWeakNetwork() {
 }
 
 bool Native::CheckWeakNetwork(int64_t currentBytes, State progressState) {
-  const double now = rt::Time::GetRealTime();
+  const double now = rt::Time::GetAwakeTime();
   if (progressState == State::StartDownload) {
     if (!startDownloadTime) startDownloadTime = now;
     if (!HasPassed(StartDownloadTimeoutMs, *startDownloadTime)) return false;

@@ -1,13 +1,11 @@
 #include "services-2d/sub-app-store/downloaders/SubAppDownloadRun.h"
 
-#include <map>
-
 #include "engine/core/Describe.h"
-#include "engine/core/StateReset.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/Threads.h"
+#include "engine/tasks/Turn.h"
 #include "engine/unpacking/ArchiveUnpacker.h"
 #include "services-2d/app-data/BuildInModulesCtrl.h"
 #include "services-2d/app-data/CacheModulesCtrl.h"
@@ -28,9 +26,6 @@ using Files = SubAppManageUtil;
 namespace {
 
 constexpr float kRequestTimeout = 10;
-
-std::map<std::string, rt::Task<>> lastTurns;  // by sub-app
-const rt::StateReset reset([] { lastTurns.clear(); }, rt::Until::ProcessEnds);
 
 rt::Ref<Log::ILog> Logger(const rt::Object* run) { return Log::LogManager::GetLogger(run->GetType()); }
 
@@ -72,15 +67,14 @@ rt::Task<> SubAppDownloadRun::StartDownload() {
     co_await Util::GetAwaiter(this);
     co_return;
   }
-  const rt::TaskSource<> turn;
-  if (const rt::Task<> earlier = std::exchange(lastTurns[_subAppId], turn.GetTask())) co_await earlier.End();
+  std::optional<rt::Turn> turn;
   try {
+    turn = co_await rt::Turn::Take(BuildInModulesCtrl::GetInstallRoot(_subAppId));
     if (!_isDone) co_await RunInTurn();
   } catch (...) {
     WarnAndFail(std::current_exception());
   }
   _next.reset();
-  turn.TrySetResult();
 }
 
 rt::Task<> SubAppDownloadRun::RunInTurn() {
@@ -88,7 +82,6 @@ rt::Task<> SubAppDownloadRun::RunInTurn() {
   // The caller may set its callbacks after the start.
   co_await rt::NextTurn();
   _isWaiting = IsWaitingFolder(_subAppId, _resRoot);
-  if (_isWaiting) co_await CacheModulesCtrl::GetCacheModule(_subAppId)->ReserveFor(rt::Ref(this));
   Plan();
   if (_downFileInfos.empty()) {
     co_await rt::Delay(0.1, rt::Clock::Real);

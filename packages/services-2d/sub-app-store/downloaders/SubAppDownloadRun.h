@@ -19,7 +19,8 @@ std::string GetFolderOfId(const std::string& root, const std::string& subAppId);
 // killed. An archive's hash is blanked before its files are touched, and written after the last of them. A new "base"
 // archive begins a new folder beside the old one, into which all other archives go as well.
 //
-// Runs for one sub-app take turns, and none runs during a merge of its folder.
+// All that writes to one sub-app has the turn of its installed folder: also a run into the folder of a waiting update,
+// and the merge of that.
 class SubAppDownloadRun : public rt::Object, public SubAppSys::ISubAppDownloadDetail {
   RT_OBJECT(SubAppDownloadRun)
   using Archive = rt::Ref<KeyResourceModel>;

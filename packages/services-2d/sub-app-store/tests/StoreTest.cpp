@@ -138,12 +138,12 @@ class SlowModule : public BuildInModule {
   rt::TaskSource<> goOn;
 };
 
-TEST_F(StoreTest, AMergeAndADownloadIntoItsFolderTakeTurns) {
+TEST_F(StoreTest, AMergeAndADownloadIntoEitherFolderTakeTurns) {
   const std::string waiting = "cache/app_temp/garden/";
   const auto old = ServeVersion("1"), next = ServeVersion("2");
   Offer("2.0.0", {old[0], next[1], next[2]});
-  for (bool mergeIsFirst : {true, false}) {
-    SCOPED_TRACE(mergeIsFirst);
+  for (auto [mergeIsFirst, target] : {std::pair{true, waiting}, {false, waiting}, {true, kGarden}, {false, kGarden}}) {
+    SCOPED_TRACE(target + (mergeIsFirst ? " after the merge" : ""));
     for (const std::string& folder : {kGarden, kPackage + "garden/"})
       Install(folder, "1.0.0", {old[0], old[1], old[2]});
     Install(waiting, "2.0.0", {next[1]});
@@ -155,7 +155,7 @@ TEST_F(StoreTest, AMergeAndADownloadIntoItsFolderTakeTurns) {
 
     rt::Task<> merge;
     if (mergeIsFirst) merge = CacheModulesCtrl::CheckCopyFromCacheAssetsAsync();
-    Downloader downloader = Start(Kind::Bundle, app / waiting);
+    Downloader downloader = Start(Kind::Bundle, app / target);
     Step();
     if (!mergeIsFirst) merge = CacheModulesCtrl::CheckCopyFromCacheAssetsAsync();
     for (int i = 0; i < 100 && !run.IsCompleted(); ++i) Step();

@@ -1,10 +1,9 @@
 #include "services/zqv/dl/http/DownloadRun.h"
 
-#include <set>
-
 #include "engine/files/Path.h"
 #include "engine/net/HttpRequestException.h"
 #include "engine/tasks/Delay.h"
+#include "engine/tasks/Turn.h"
 #include "engine/tasks/WhenAll.h"
 #include "services/zqv/dl/DownloadErrors.h"
 #include "services/zqv/dl/http/Fetch.h"
@@ -14,26 +13,6 @@
 namespace ZQV::Impl::DL {
 
 using ErrorType = ::ZQV::DL::ErrorType;
-
-namespace {
-
-// While one lives and has been taken, no other run writes to its destination.
-class Turn {
- public:
-  explicit Turn(const std::string& path) : _path(rt::Path::GetFullPath(path)) {}
-  Turn(const Turn&) = delete;
-  ~Turn() {
-    if (_isTaken) _taken.erase(_path);
-  }
-  bool TryTake() { return _isTaken = _taken.insert(_path).second; }
-
- private:
-  static inline std::set<std::string>& _taken = *new std::set<std::string>;
-  const std::string _path;
-  bool _isTaken = false;
-};
-
-}  // namespace
 
 DownloadRun::DownloadRun(DownloadOrder order, rt::Ref<ITransferTokens> tokens, bool outerTokens)
     : _order(std::move(order)), _tokens(std::move(tokens)), _outerTokens(outerTokens) {
@@ -66,10 +45,11 @@ RemoteFile DownloadRun::Describe(const rt::WebRequest& answer) {
 
 rt::Task<> DownloadRun::Transfer(RemoteFile file, rt::Action<> onPoll) {
   CheckStopped();
-  Turn turn(_order.destPath);
-  while (!turn.TryTake()) {
+  const std::string path = rt::Path::GetFullPath(_order.destPath);
+  std::optional<rt::Turn> turn = rt::Turn::TryTake(path);
+  if (!turn) {
     _tokens->SuspendTimeout();
-    co_await rt::Delay(0.1, rt::Clock::Real);
+    turn = co_await rt::Turn::Take(path, _tokens->GetOperatorToken());
     CheckStopped();
   }
   if (_order.options->ThreadCount >= 2)

@@ -90,7 +90,7 @@ rt::Task<> DownloadQueue::DownloadItem(QueueItem item, rt::Ref<DownloadTokens> t
   detail->Start(tokens->GetOperatorToken());
   while (!detail->IsDone()) {
     UpdateProgress(detail->GetProgress());
-    co_await rt::WhenAny(UntilDone(detail), rt::Delay(0.1, rt::Clock::Scaled));
+    co_await rt::WhenAny(UntilDone(detail), rt::Delay(0.1, rt::Clock::Unscaled));
     if (_isDone) detail->Dispose();
     tokens->ThrowIfCancellationRequested();
   }

@@ -140,15 +140,16 @@ rt::Task<> WebRequestDownloadDetail::WatchDownloader(rt::Task<> work, rt::Ref<Do
   bool isChecked = false;
   while (!work.IsCompleted()) {
     // The end is not waited for in steps: small files would take longer than their transfer.
-    co_await rt::WhenAny(work, rt::Delay(0.1, rt::Clock::Scaled, tokens->GetToken()));
+    co_await rt::WhenAny(work, rt::Delay(0.1, rt::Clock::Unscaled, tokens->GetToken()));
     if (work.IsCompleted()) break;
     tokens->ThrowIfCancellationRequested();
     RaiseProgress();
     _callbacks.ReportProgress(GetProgress());
     tokens->ThrowIfCancellationRequested();
-    if (!begun && _downloader->GetOriginProgress()) begun = rt::Time::GetTime();
+    if (!begun && _downloader->GetOriginProgress()) begun = rt::Time::GetUnscaledTime();
     // Once all is there, the parts are joined and checked.
-    if (isChecked || !begun || _downloader->GetProgress() >= 1 || rt::Time::GetTime() - *begun < checkTime) continue;
+    if (isChecked || !begun || _downloader->GetProgress() >= 1 || rt::Time::GetUnscaledTime() - *begun < checkTime)
+      continue;
     isChecked = true;
     if (!IsTooSlow(checkTime)) continue;
     slowCheckTime = std::min(slowCheckTime * 2, maxSlowCheckTime);

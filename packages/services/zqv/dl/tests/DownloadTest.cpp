@@ -5,6 +5,7 @@
 #include "engine/audio/tests/WavBytes.h"
 #include "engine/core/Log.h"
 #include "engine/crypto/Hash.h"
+#include "engine/device/Application.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "foundation/core3d/CoreToken.h"
@@ -337,6 +338,7 @@ TEST_F(DownloadTest, ServersWithoutRangesOrSize) {
 }
 
 TEST_F(DownloadTest, EndsWithAnErrorThatSaysWhy) {
+  rt::Time::SetTimeScale(0);  // the game shows a menu
   auto missing = Finish(Start());
   EXPECT_EQ(ErrorOf(missing), ErrorType::HttpError);
   EXPECT_EQ(missing->GetHttpCode(), 404);
@@ -381,6 +383,22 @@ TEST_F(DownloadTest, EndsWithAnErrorThatSaysWhy) {
   folder.Write("client/file", "");
   auto blocked = DL::DownloadFile(server->GetUrl("/big"), folder / "client/file/below");
   EXPECT_EQ(ErrorOf(Finish(blocked)), ErrorType::StorageIOError);
+}
+
+TEST_F(DownloadTest, TheBackgroundIsNoSilenceOfTheServer) {
+  // Phones soon stop the threads of an app in the background, but not at once.
+  for (bool goesOn : {true, false}) {
+    std::string content = RandomText(1'000'000, goesOn);
+    Serve("big", content);
+    auto detail = Start({.bytesPerSecond = 2'000'000}, Checked(content));
+    EXPECT_TRUE(loop.RunUntil([&] { return detail->GetProgress() > 0; }));
+    rt::Application::SetPaused(true);
+    while (goesOn && SizeOnDisk() < std::ssize(content)) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    rt::Time::MoveManualClock(DL::defaultRequestTimeout + 1);
+    rt::Application::SetPaused(false);
+    EXPECT_EQ(ErrorOf(Finish(detail)), std::nullopt);
+    rt::File::Delete(path);
+  }
 }
 
 TEST_F(DownloadTest, OneDownloadAtATimeWritesAFile) {
