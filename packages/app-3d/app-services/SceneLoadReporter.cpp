@@ -20,7 +20,7 @@ using Session = rt::Ref<ZQV::Scene::ISwitchSession>;
 rt::OrderedMap<std::string, SceneLoadReporter::InfoGetter> getters;
 rt::OrderedMap<std::string, rt::Box> report;
 bool hasBegun = false;
-float startTime = 0, lastStageTime = 0;  // scaled
+float startTime = 0, lastStageTime = 0;  // in game time, so that old and new reports can be compared
 
 // The report goes on: it tells of the way to the next game.
 const rt::StateReset gameReset([] {

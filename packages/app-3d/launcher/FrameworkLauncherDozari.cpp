@@ -53,6 +53,7 @@ rt::Task<> FrameworkLauncherDozari::ExitGameAsync(NativeMessage) {
     if (Kestrum::Nimbo::AppStarter::AppStartupSystem::IsPlaying()) rt::Guarded(&SaveRegions);
     co_return;
   }
+  // Hosts go by these reports and their order, and by the two short waits.
   DidavUrezi::SendGameState3D("50.030.0400 ExitGame 0");
   rt::Guarded([] { SubAppSystem::GetCurrentSubApp()->PrepareUnload(); });
   rt::Guarded([] { rt::Tweens::KillAll(); });
