@@ -3,6 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/text/Text.h"
 #include "engine/scene/SceneManager.h"
+#include "foundation/union/DidavUrezi.h"
 #include "services/zqv/aud/internal/master/AudioMonitor.h"
 #include "services/zqv/aud/internal/master/MultiTrackAudio.h"
 #include "services/zqv/aud/internal/master/SequenceAudio.h"
@@ -46,44 +47,23 @@ AudioChannel::AudioChannel(std::string name, Loader loader, Policy defaultPlayPo
       _loader(std::move(loader)),
       _pool(std::move(pool)),
       _mixerGroup(std::move(mixerGroup)),
-      _firstPlayPolicy(defaultPlayPolicy),
-      _defaultPlayPolicy(defaultPlayPolicy),
-      _usePercentVolume(usePercentVolume) {
+      _now{defaultPlayPolicy, usePercentVolume},
+      _first(_now) {
   if (defaultPlayPolicy == Policy::Default)
     throw rt::ArgumentException("A channel's default play policy cannot be Default", "defaultPlayPolicy");
 }
 
-bool AudioChannel::IsMusic() const { return rt::EndsWithIgnoringCase(_name, ".bgm"); }
+float AudioChannel::GetHostVolume() const {
+  using ::Kestrum::Zaziv::DidavUrezi;
+  // A negative volume means that the host has named none.
+  const bool isMusic = rt::EndsWithIgnoringCase(_name, ".bgm") && DidavUrezi::BgmVolume >= 0;
+  const float volume = isMusic ? DidavUrezi::BgmVolume : DidavUrezi::SoundVolume;
+  return volume >= 0 ? volume : 1;
+}
 
 std::string AudioChannel::GetLanguage() {
   auto info = ::ZQV::Sys::GetInfo();
   return info ? info->GetLanguage() : "";
-}
-
-void AudioChannel::SetMute(bool value) {
-  if (std::exchange(_mute, value) == value) return;
-  for (const Playback& playback : _playbackInfos) playback->SetMute(value);
-}
-
-void AudioChannel::SetVolume(float value) {
-  value = rt::Clamp01(value);
-  if (std::exchange(_volume, value) == value) return;
-  for (const Playback& playback : _playbackInfos) playback->SetVolume(value);
-}
-
-void AudioChannel::SetPercentVolume(float value) {
-  value = rt::Clamp01(value);
-  if (std::exchange(_percentVolume, value) == value) return;
-  for (const Playback& playback : _playbackInfos) rt::Cast<AudioPlaybackInfo>(playback)->SetPercentVolume(value);
-}
-
-void AudioChannel::PutBack() {
-  _isPaused = false;
-  _defaultPlayPolicy = _firstPlayPolicy;
-  _usePercentVolume = firstPercentVolume >= 0;
-  SetMute(false);
-  SetVolume(1);
-  SetPercentVolume(1);
 }
 
 Playback AudioChannel::Play(const std::string& key, bool loop) { return Play(key, MakeOptions(loop)); }
@@ -117,7 +97,7 @@ Playback AudioChannel::Play(std::string key, rt::Ref<rt::AudioClip> clip, rt::Re
   if (!clip) return nullptr;
   rt::Ref self(this);
   if (!options) options = MakeOptions(false);
-  if (options->PlayPolicy == Policy::Default) options->PlayPolicy = _defaultPlayPolicy;
+  if (options->PlayPolicy == Policy::Default) options->PlayPolicy = _now.defaultPlayPolicy;
   if (!IsAbleToPlay(key, *options))
     return Failed(key, Aud::AudioNotAbleToPlayException("根据传参的播放策略，无法播放当前音频。"));
   const bool isExclusive = IsExclusive(options->PlayPolicy);
@@ -154,8 +134,6 @@ void AudioChannel::SetUp(const rt::Ref<rt::AudioSource>& source, const rt::Ref<r
   source->outputGroup = _mixerGroup;
   source->SetClip(clip);
   source->SetLoop(options.Loop);
-  source->volume = _volume;
-  source->mute = _mute;
   const Aud::SpatialSettings& spatial = options.SpacialSettings;
   if (spatial.Target) {
     source->GetTransform()->SetParent(spatial.Target, false);
@@ -266,12 +244,12 @@ AudioChannel::Tempo AudioChannel::PlayWithTempo(const std::string& key, const rt
 
 void AudioChannel::Pause(bool immediate) {
   for (const Playback& playback : _playbackInfos) playback->Pause(immediate);
-  _isPaused = true;
+  _now.isPaused = true;
 }
 
 void AudioChannel::UnPause() {
   for (const Playback& playback : _playbackInfos) playback->UnPause();
-  _isPaused = false;
+  _now.isPaused = false;
 }
 
 void AudioChannel::StopAll(bool force, bool invokeCompleteEvent) {

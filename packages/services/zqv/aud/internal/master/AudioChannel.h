@@ -1,15 +1,9 @@
 #pragma once
-#include "engine/tasks/Time.h"
 #include "services/zqv/aud/Aud.h"
 
 namespace ZQV::Impl::Aud::Master {
 
 using ::ZQV::Aud;
-
-// The part of a fade that falls into this frame. Sounds go on, or are to fall silent, while the game's time rests.
-inline float GetFadeStep() { return std::min(rt::Time::GetUnscaledDeltaTime(), rt::Time::GetMaximumDeltaTime()); }
-// Whether the delay before the sound is not over yet. Until then it has nothing to fade in.
-inline bool IsWaiting(const rt::AudioSource& source) { return source.IsPlaying() && source.GetTime() == 0; }
 
 // One named channel: it judges each play by its policy and keeps the playbacks until they are disposed.
 class AudioChannel : public rt::Object, public Aud::IAudioChannel {
@@ -29,17 +23,17 @@ class AudioChannel : public rt::Object, public Aud::IAudioChannel {
                rt::Ref<rt::AudioMixerGroup> mixerGroup, Pool pool = {});
 
   const std::string& GetName() const override { return _name; }
-  bool GetMute() const override { return _mute; }
-  void SetMute(bool value) override;
-  float GetVolume() const override { return _volume; }
-  void SetVolume(float value) override;
-  Aud::PlayPolicy GetDefaultPlayPolicy() const override { return _defaultPlayPolicy; }
-  void SetDefaultPlayPolicy(Aud::PlayPolicy value) override { _defaultPlayPolicy = value; }
-  bool IsPaused() const override { return _isPaused; }
-  bool GetUsePercentVolume() const override { return _usePercentVolume; }
-  void SetUsePercentVolume(bool value) override { _usePercentVolume = value; }
-  float GetPercentVolume() const override { return _percentVolume; }
-  void SetPercentVolume(float value) override;
+  bool GetMute() const override { return _now.mute; }
+  void SetMute(bool value) override { _now.mute = value; }
+  float GetVolume() const override { return _now.volume; }
+  void SetVolume(float value) override { _now.volume = rt::Clamp01(value); }
+  Aud::PlayPolicy GetDefaultPlayPolicy() const override { return _now.defaultPlayPolicy; }
+  void SetDefaultPlayPolicy(Aud::PlayPolicy value) override { _now.defaultPlayPolicy = value; }
+  bool IsPaused() const override { return _now.isPaused; }
+  bool GetUsePercentVolume() const override { return _now.usePercentVolume; }
+  void SetUsePercentVolume(bool value) override { _now.usePercentVolume = value; }
+  float GetPercentVolume() const override { return _now.percentVolume; }
+  void SetPercentVolume(float value) override { _now.percentVolume = rt::Clamp01(value); }
   rt::Ref<rt::AudioMixerGroup> GetMixerGroup() const override { return _mixerGroup; }
   Pool GetPool() const override { return _pool; }
   Playback GetCurrentAudio() const override { return _currentAudio; }
@@ -76,19 +70,17 @@ class AudioChannel : public rt::Object, public Aud::IAudioChannel {
   rt::Task<Playback> PlayAsync(std::string key, Aud::ReleasePolicy releasePolicy, rt::CancelToken token,
                                bool loop = false) override;
 
-  // Puts back what games can set to how the channel was made. No sound ends.
-  void PutBack();
-  // The percent volume that it was made with. A negative one means none.
-  float firstPercentVolume = -1;
-
+  // Notes how games are to find the channel, and makes it so again. No sound ends.
+  void NoteSettings() { _first = _now; }
+  void PutBackSettings() { _now = _first; }
   // Takes the playback off the list, silences it and hands its object back.
   void DisposeAudio(Playback playback);
   // Under two of the Multiple policies it also makes room, by ending playbacks of the key.
   bool IsAbleToPlay(const std::string& key, const Aud::PlayOptions& options);
   bool IsCurrentAudioValid() const;
 
-  // Whether it follows the host's volume for music, and not that for sounds.
-  bool IsMusic() const;
+  // How loud the host lets this kind of channel be: music or sounds.
+  float GetHostVolume() const;
   // Its own loader, or else the default one.
   Loader GetUsedLoader() const { return _loader ? _loader : Aud::GetDefaultAudioLoader(); }
   // The language that loaders are asked for.
@@ -104,13 +96,14 @@ class AudioChannel : public rt::Object, public Aud::IAudioChannel {
   const Loader _loader;
   const Pool _pool;
   const rt::Ref<rt::AudioMixerGroup> _mixerGroup;
-  const Aud::PlayPolicy _firstPlayPolicy;
-  Aud::PlayPolicy _defaultPlayPolicy;
-  bool _usePercentVolume;
-  bool _mute = false;
-  bool _isPaused = false;
-  float _volume = 1;
-  float _percentVolume = 1;
+  // What games can set, and how it was when the channel was made.
+  struct Settings {
+    Aud::PlayPolicy defaultPlayPolicy;
+    bool usePercentVolume;
+    float percentVolume = 1, volume = 1;
+    bool mute = false, isPaused = false;
+  };
+  Settings _now, _first;
   std::vector<Playback> _playbackInfos;
   Playback _currentAudio;
 };

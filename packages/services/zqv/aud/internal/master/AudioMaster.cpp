@@ -1,42 +1,20 @@
 #include "services/zqv/aud/internal/master/AudioMaster.h"
 
 #include "engine/assets/Resources.h"
-#include "engine/audio/AudioOutput.h"
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
 #include "engine/scene/KeepForApp.h"
-#include "foundation/core3d/AppCfg3D.h"
-#include "foundation/union/DidavUrezi.h"
 #include "services/zqv/aud/internal/master/AudioChannel.h"
-#include "services/zqv/aud/internal/master/AudioPlaybackInfo.h"
 #include "services/zqv/aud/master/PreloadAudioInfo.h"
 
 namespace ZQV::Impl::Aud::Master {
-namespace {
 
-using ::Kestrum::Zaziv::DidavUrezi;
-
-// A negative volume of the host means that it has named none.
-void TakeHostVolume(AudioChannel& channel) {
-  if (!::Kestrum::Zaziv::Core3D::AppCfg3D::IsDozari()) return;
-  const float volume =
-      channel.IsMusic() && DidavUrezi::BgmVolume >= 0 ? DidavUrezi::BgmVolume : DidavUrezi::SoundVolume;
-  if (!(volume >= 0)) return;
-  if (channel.firstPercentVolume >= 0)
-    channel.SetPercentVolume(channel.firstPercentVolume);
-  else
-    channel.SetVolume(volume);
-}
-
-// The channels stay for the next game, which finds them as they were made, with the host's volume.
-const rt::StateReset reset([] {
-  if (const auto master = rt::Cast<AudioMaster>(Aud::GetAudioManager())) master->PutBack();
+// The channels stay for the next game, which finds them as they were made.
+static const rt::StateReset reset([] {
+  if (const auto master = rt::Cast<AudioMaster>(Aud::GetAudioManager())) master->PutBackSettings();
 });
 
-}  // namespace
-
 AudioMaster::AudioMaster() : _globalObj(rt::New<rt::SceneObject>("[AudioMasterGlobalPool]")) {
-  rt::AudioOutput::ConfigurationChanged.Add({rt::WeakRef(this), &AudioMaster::OnAudioConfigChanged});
   rt::KeepForApp(_globalObj);
 }
 
@@ -55,9 +33,9 @@ rt::Ref<Aud::IAudioChannel> AudioMaster::Get(const std::string& channelName, boo
   }
   auto channel =
       rt::New<AudioChannel>(channelName, loader, playPolicy, percentVolume >= 0, GetMixerGroup(channelName), pool);
-  channel->firstPercentVolume = percentVolume;
   _channels.push_back(channel);
-  TakeHostVolume(*channel);
+  if (percentVolume >= 0) channel->SetPercentVolume(percentVolume);
+  channel->NoteSettings();
   return channel;
 }
 
@@ -91,26 +69,13 @@ void AudioMaster::Remove(rt::Ref<Aud::IAudioChannel> channel) {
   if (std::erase(_channels, channel) > 0) _removed.push_back(channel);
 }
 
-void AudioMaster::PutBack() {
-  for (const auto& each : _channels) {
-    AudioChannel& channel = *rt::Cast<AudioChannel>(each);
-    channel.PutBack();
-    TakeHostVolume(channel);
-  }
+void AudioMaster::PutBackSettings() {
+  for (const auto& channel : _channels) rt::Cast<AudioChannel>(channel)->PutBackSettings();
   if (!mGlobalMixer) return;
   for (const auto& group : mGlobalMixer->groups) mGlobalMixer->SetFloat(group.parameter, group.decibels);
 }
 
-void AudioMaster::OnAudioConfigChanged(bool) {
-  for (const auto& channel : _channels) {
-    for (const Aud::Playback& playback : channel->GetAudioList()) {
-      if (auto own = rt::Cast<AudioPlaybackInfo>(playback)) own->AudioJustReset = true;
-    }
-  }
-}
-
 void AudioMaster::Dispose() {
-  rt::AudioOutput::ConfigurationChanged.Remove({rt::WeakRef(this), &AudioMaster::OnAudioConfigChanged});
   for (const auto& weak : std::exchange(_removed, {})) {
     if (const auto channel = weak.Lock()) _channels.push_back(channel);
   }

@@ -24,13 +24,12 @@ class AudioMaster : public rt::Object, public Aud::IAudioChannelManager {
   void Remove(rt::Ref<Aud::IAudioChannel> channel) override;
   rt::Ref<rt::AudioMixerGroup> GetMixerGroup(const std::string& channelName) override;
   // Puts back what games can set on the channels and the mixer. No sound ends.
-  void PutBack();
+  void PutBackSettings();
   // Ends every sound, and destroys the pool and the mixer.
   void Dispose() override;
 
  private:
   rt::Ref<Aud::IAudioChannel> Find(const std::string& channelName) const;
-  void OnAudioConfigChanged(bool deviceWasChanged);
 
   const rt::Ref<rt::SceneObject> _globalObj;
   rt::Ref<SimpleAudioObjectPool> _globalPool;
