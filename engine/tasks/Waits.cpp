@@ -11,8 +11,8 @@ const Box& CustomWait::GetCurrent() const {
 }
 
 bool WaitForRealSeconds::KeepWaiting() {
-  if (_end < 0) _end = Time::GetRealTime() + _seconds;
-  if (Time::GetRealTime() < _end - Time::kTolerance) return true;
+  if (_end < 0) _end = Time::GetAwakeTime() + _seconds;
+  if (Time::GetAwakeTime() < _end - Time::kTolerance) return true;
   _end = -1;
   return false;
 }

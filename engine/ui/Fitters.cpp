@@ -28,6 +28,10 @@ void AspectRatioFitter::SetAspectRatio(float ratio) {
   _aspectRatio = std::clamp(ratio, 0.001f, 1000.0f);
   MarkChanged();
 }
+void AspectRatioFitter::SetKeepsOffset(bool keepsOffset) {
+  _keepsOffset = keepsOffset;
+  MarkChanged();
+}
 void AspectRatioFitter::Arrange(Axis axis) {
   RectTransform& rect = GetRect();
   switch (_aspectMode) {
@@ -48,7 +52,7 @@ void AspectRatioFitter::Arrange(Axis axis) {
   bool isWide = room.x < room.y * _aspectRatio;  // wider than the parent
   bool keepsWidth = isWide == (_aspectMode == AspectMode::FitInParent);
   rect.SetAnchors({0, 0}, {1, 1});
-  rect.SetAnchoredPosition({});
+  if (!_keepsOffset) rect.SetAnchoredPosition({});
   rect.SetSize(Axis::Horizontal, keepsWidth ? room.x : room.y * _aspectRatio);
   rect.SetSize(Axis::Vertical, keepsWidth ? room.x / _aspectRatio : room.y);
 }
@@ -59,6 +63,7 @@ RT_CLASS(ContentSizeFitter, RT_BASES(LayoutController),
 RT_CLASS(AspectRatioFitter, RT_BASES(LayoutController),
          RT_FIELD(_aspectMode).As("aspectMode").Hidden().With(Serialized),
          RT_FIELD(_aspectRatio).As("aspectRatio").Hidden().With(Serialized),
+         RT_FIELD(_keepsOffset).As("keepsOffset").Hidden().With(Serialized),
          RT_PROPERTY(AspectRatio).As("aspectRatio"));
 
 }  // namespace rt

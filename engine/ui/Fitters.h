@@ -33,6 +33,9 @@ class AspectRatioFitter : public LayoutController {
   void SetAspectMode(AspectMode mode);
   float GetAspectRatio() const { return _aspectRatio; }
   void SetAspectRatio(float ratio);
+  // With its parent it lies in the middle, unless it keeps the offset from there that it was given.
+  bool GetKeepsOffset() const { return _keepsOffset; }
+  void SetKeepsOffset(bool keepsOffset);
 
   void Arrange(Axis axis) override;
   bool ArrangesItself() const override { return true; }
@@ -40,6 +43,7 @@ class AspectRatioFitter : public LayoutController {
  private:
   AspectMode _aspectMode = AspectMode::None;
   float _aspectRatio = 1;
+  bool _keepsOffset = false;
 };
 
 }  // namespace rt

@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "engine/core/Exception.h"
+#include "engine/core/text/Number.h"
 #include "engine/core/text/Text.h"
 
 namespace {
@@ -86,9 +87,12 @@ rt::Bytes TableSheet::Pack(std::string_view text, std::string_view requiredColum
   rt::Bytes cells;
   int32_t rows = 0;
   std::unordered_set<std::string> keys;
+  std::unordered_set<int32_t> ids;  // a key that is no number has the place of its row as id
   for (; reader.Read(row); ++rows) {
     if (row.size() > columns.size()) Fail(reader.GetLine(), "there are more cells than columns");
     if (!keys.insert(row[0]).second) Fail(reader.GetLine(), "the key \"" + row[0] + "\" is there twice");
+    const int32_t id = rt::TryParse<int32_t>(row[0]).value_or(rows);
+    if (!ids.insert(id).second) Fail(reader.GetLine(), "the id " + std::to_string(id) + " is there twice");
     row.resize(columns.size());
     for (const std::string& cell : row) {
       if (cell.size() > UINT16_MAX) Fail(reader.GetLine(), "a cell is too long");

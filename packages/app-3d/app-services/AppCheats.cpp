@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "app-3d/app-services/AppGlobal.h"
 #include "app-3d/app-services/SystemStat.h"
 #include "engine/core/Describe.h"
 #include "engine/device/Preferences.h"
@@ -104,7 +103,6 @@ void VolumeSettingsWrapper::SetValue(float value) {
   const bool isMaster = mKey == "Master";
   if (isMaster || mKey == "Bgm") DidavUrezi::BgmVolume = volume;
   if (isMaster || mKey == "Sound" || mKey == "Voice") DidavUrezi::SoundVolume = volume;
-  AppGlobal::UpdateAudioMixerVolume();
 }
 
 }  // namespace App::Main

@@ -8,7 +8,6 @@
 #include "app-3d/app-services/SystemStat.h"
 #include "engine/assets/Assets.h"
 #include "engine/core/StateReset.h"
-#include "engine/core/text/Text.h"
 #include "engine/device/Application.h"
 #include "engine/device/Device.h"
 #include "engine/fonts/TextSettings.h"
@@ -26,7 +25,6 @@
 #include "services/ads/Ads.h"
 #include "services/analytics/Analytics.h"
 #include "services/product/Welcome.h"
-#include "services/zqv/aud/Aud.h"
 #include "services/zqv/cast/Cast.h"
 #include "services/zqv/fidi/FiDi.h"
 #include "services/zqv/log/Log.h"
@@ -61,7 +59,7 @@ constexpr const char* kEnableRuntimeInspector = "EnableRuntimeInspector";
 constexpr const char* kDebugConsole = "com.kestrum.e3d.debug-console";
 constexpr const char* kSoundSetting = "GameSoundSetting";
 
-// The host's volumes have changed. A negative one leaves things as they are.
+// The host's volumes have changed. The channels go by them in every frame.
 void OnSoundSetting(const NativeMessage& message) {
   if (message.params.empty()) return;
   Kestrum::Zaziv::SoundSettings settings;
@@ -69,13 +67,6 @@ void OnSoundSetting(const NativeMessage& message) {
     DidavUrezi::BgmVolume = settings.bgVolume;
     DidavUrezi::SoundVolume = settings.soundEffectVolume;
   }
-  for (const auto& channel : ZQV::Aud::GetChannels()) {
-    if (rt::EndsWithIgnoringCase(channel->GetName(), ".bgm") && DidavUrezi::BgmVolume >= 0)
-      channel->SetVolume(DidavUrezi::BgmVolume);
-    else if (DidavUrezi::SoundVolume >= 0)
-      channel->SetVolume(DidavUrezi::SoundVolume);
-  }
-  AppGlobal::UpdateAudioMixerVolume();
   ZQV::Cast::TrySend(ZQV::Cast::DEFAULT_CASTER_NAME, kSoundSetting, settings);
 }
 
@@ -214,12 +205,6 @@ std::string AppGlobal::GetOpenID() {
   else if (auto members = answer->AsDictionary(); members->contains("OpenID"))
     m_OpenID = members->at("OpenID")->AsString().value_or("");
   return *m_OpenID;
-}
-
-void AppGlobal::UpdateAudioMixerVolume() {
-  ZQV::Aud::SetBgmVolume(DidavUrezi::BgmVolume);
-  ZQV::Aud::SetSoundVolume(DidavUrezi::SoundVolume);
-  ZQV::Aud::SetVoiceVolume(DidavUrezi::SoundVolume);
 }
 
 void AppGlobal::ClearEverything() {

@@ -30,8 +30,6 @@ class AppGlobal {
   static void LaunchSubApp(const std::string& appId, const std::string& customPath, RelationPaths relationPaths = {});
   // The user's. "" when the host has none to give; it is asked once.
   static std::string GetOpenID();
-  // Sound is as loud as the host says.
-  static void UpdateAudioMixerVolume();
 
  private:
   static void CheckLastVersion();

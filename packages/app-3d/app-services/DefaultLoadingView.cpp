@@ -55,8 +55,8 @@ rt::Task<> DefaultLoadingView::Play(rt::CancelToken token) {
 rt::Task<> DefaultLoadingView::PlayCoroutine(rt::CancelToken token) {
   co_await Fade(_fadeInTime, true, token);
   stage = 1;
-  const double start = rt::Time::GetRealTime();
-  while (!_completed && rt::Time::GetRealTime() - start < _waitTime) co_await rt::NextFrame(token);
+  const double start = rt::Time::GetAwakeTime();
+  while (!_completed && rt::Time::GetAwakeTime() - start < _waitTime) co_await rt::NextFrame(token);
   if (!_completed) {
     stage = 2;
     _animator->Play("windmill_show");

@@ -16,6 +16,7 @@ using Phase = ZQV::Scene::MiddlewareProcessPhase;
 
 namespace {
 
+// Game time, so that new numbers can be compared with old ones.
 float Now() { return float(rt::Time::GetTime()); }
 int32_t ToMilliseconds(float seconds) { return int32_t(seconds * 1000); }
 

@@ -73,7 +73,7 @@ rt::Task<> HttpServerManager::RunLoop(rt::CancelToken token) {
         Status != StatusType::Paused && Sys::GetInfo()->GetNetworkInfo() != Sys::NetworkInfoValue::Disconnected;
     auto next = canSend ? Dequeue() : std::nullopt;
     const rt::Task<> step = next ? SendRequest(*std::exchange(next, std::nullopt), token)
-                                 : rt::Task<>(rt::Delay(0.1, rt::Clock::Scaled, token));
+                                 : rt::Task<>(rt::Delay(0.1, rt::Clock::Unscaled, token));
     co_await step.End();
     if (const std::exception_ptr error = step.GetError(); error && !token.IsCancelled()) _logger->Exception(error);
   }

@@ -88,6 +88,10 @@ void HotfixAssemblyBehaviour::RegisterScenes() {
   auto domain = Kestrum::Nimbo::ScriptEngine::DomainManager::GetHotfixDomain(AppId);
   SceneTypes automatic, manual;
   InitAppScenes(automatic, manual);
+  for (const rt::Type* type : domain->GetAssembly()->GetTypes()) {
+    if (const char* name = type->Find(Ferrowick::SceneEntrance); name && !manual.contains(name))
+      automatic.insert(name, type);
+  }
   for (const SceneTypes& scenes : {automatic, manual}) {
     for (const auto& [name, type] : scenes) Ferrowick::FRWKSceneLauncher::AddLaunchInfo(domain, name, type);
   }

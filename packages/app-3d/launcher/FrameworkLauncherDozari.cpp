@@ -43,8 +43,8 @@ rt::Task<> FrameworkLauncherDozari::LoadGameAsync(NativeMessage, rt::CancelToken
 rt::Task<> FrameworkLauncherDozari::ExitGameAsync(NativeMessage) {
   // A start-up that still runs ends with its present section. It must not run on into that of the next game, unless it
   // waits for resident code that never gets ready.
-  const double deadline = rt::Time::GetRealTime() + SubApp::kEndingTime;
-  while (!_startup.IsCompleted() && rt::Time::GetRealTime() < deadline) co_await rt::NextFrame();
+  const double deadline = rt::Time::GetAwakeTime() + SubApp::kEndingTime;
+  while (!_startup.IsCompleted() && rt::Time::GetAwakeTime() < deadline) co_await rt::NextFrame();
   // The same holds for a game that is just starting: its scene or code would come when all has been cleared away.
   co_await SubApp::EndStarts(deadline);
   if (!SubAppSystem::IsCurrentValid()) {

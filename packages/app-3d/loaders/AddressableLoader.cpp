@@ -3,19 +3,27 @@
 #include "engine/assets/TextAsset.h"
 #include "engine/core/Describe.h"
 #include "engine/graphics/Sprite.h"
+#include "services/zqv/scene/ISubApps.h"
 
 namespace App::Main {
+namespace {
+
+// The running game's own, through which its code loads too.
+rt::Ref<::ZQV::Res::IResourceManager> GetManagerOfGame() {
+  using ::ZQV::Impl::Scene::ISubApps;
+  const auto game = ISubApps::Current ? ISubApps::Current->GetCurrentSubApp() : nullptr;
+  return game ? ::ZQV::Res::GetOrNewManager("Core", game->GetAppId()) : nullptr;
+}
+
+}  // namespace
 
 rt::Task<rt::Ref<rt::SceneObject>> AddressableLoader::LoadResource(rt::CancelToken token) {
-  if (!resManager) throw rt::NullReferenceException("资源加载器未设置，请调用SetResourceManager(resMan)");
-  if (CheckIsDone()) co_return nullptr;
+  const auto manager = resManager ? resManager : GetManagerOfGame();
+  if (!manager) throw rt::NullReferenceException("资源加载器未设置，请调用SetResourceManager(resMan)");
   const auto res =
-      co_await resManager->LoadAsync(&GetAssetType(), locationString, token, ::ZQV::Res::ReleasePolicy::OnSceneChange);
+      co_await manager->LoadAsync(&GetAssetType(), locationString, token, ::ZQV::Res::ReleasePolicy::OnSceneChange);
+  token.ThrowIfCancelled();
   _res = rt::Cast<rt::IDisposable>(res);
-  if (token.IsCancelled()) {
-    ReleaseAsset();
-    co_return nullptr;
-  }
   if (!res->IsLoaded() && res->GetException()) std::rethrow_exception(res->GetException());
   co_return Place(res->GetResult());
 }
@@ -46,10 +54,6 @@ rt::Ref<rt::SceneObject> AddressableLoader::Place(const rt::Ref<rt::Object>& ass
 
 void AddressableLoader::Reset() {
   LoaderBase::Reset();
-  ReleaseAsset();
-}
-
-void AddressableLoader::ReleaseAsset() {
   if (disposeAssetOnDestroy && _res) std::exchange(_res, nullptr)->Dispose();
 }
 

@@ -11,7 +11,7 @@ class ILoaderResManContainer : public rt::Interface {
   virtual void SetResourceManager(rt::Ref<::ZQV::Res::IResourceManager> resMan) = 0;
 };
 
-// Loads a template, a texture or a sprite by its address.
+// Loads a template, a texture or a sprite by its address: through the running game's manager, unless it is given one.
 class AddressableLoader : public LoaderBase, public ILoaderResManContainer {
   RT_OBJECT(AddressableLoader)
 
@@ -29,7 +29,6 @@ class AddressableLoader : public LoaderBase, public ILoaderResManContainer {
  private:
   const rt::Type& GetAssetType() const;
   rt::Ref<rt::SceneObject> Place(const rt::Ref<rt::Object>& asset) const;
-  void ReleaseAsset();
 
   rt::Ref<::ZQV::Res::IResourceManager> resManager;
   rt::Ref<rt::IDisposable> _res;

@@ -7,7 +7,9 @@ namespace App::Main {
 
 rt::Task<> BasicLoaderQueue::EnqueueAsync(rt::Ref<LoaderBase> loader, rt::CancelToken token) {
   if (!loader) throw rt::ArgumentNullException("loader");
-  const auto found = std::ranges::find(_loaders, rt::WeakRef(loader), &QueueItem::loader);
+  const auto found = std::ranges::find_if(_loaders, [&](const QueueItem& item) {
+    return item.loader == rt::WeakRef(loader) && !item.cancellationToken.IsCancelled();
+  });
   const QueueItem& item =
       found != _loaders.end() ? *found : _loaders.emplace_back(QueueItem{loader, rt::TaskSource<>(), token});
   const rt::Task<> wait = item.waitSource.GetTask();

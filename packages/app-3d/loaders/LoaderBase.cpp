@@ -2,7 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/graphics/Sprite.h"
-#include "engine/tasks/Delay.h"
+#include "engine/tasks/WhenAll.h"
 #include "foundation/core3d/CoreToken.h"
 #include "foundation/core3d/extensions/CancellationTokenSourceExtensions.h"
 #include "services/zqv/log/Log.h"
@@ -22,47 +22,41 @@ void LoaderBase::OnStarted() {
 }
 
 rt::Task<> LoaderBase::LoadAsync(rt::CancelToken token) {
-  if (CheckIsDone() && !_wasInterrupted) co_return;
-  const int resets = _resets;
-  while (_isLoading && !IsDestroyed()) {
-    // Who gives up waiting leaves the load to those who asked for it.
-    if (token.IsCancelled()) co_return;
-    const auto wait = rt::Task<>(rt::Delay(0.05, rt::Clock::Scaled, token));
-    co_await wait.End();
+  if (CheckIsDone()) co_return;
+  if (!_loading) {
+    _loading = std::make_shared<Loading>(CoreToken::Create({token}));
+    co_return co_await RunLoad(_loading);
   }
-  if (resets != _resets) co_return;
-  try {
-    if (std::exchange(_wasInterrupted, false)) _isDone = false;
-    if (CheckIsDone()) co_return;
-    _isLoading = true;
-    _exception = nullptr;
-    SafeDispose(std::exchange(_tokenSrc, CoreToken::Create({token})));
-    co_await RunLoad(_tokenSrc->GetToken());
-  } catch (...) {
-    SetIsDone(std::current_exception());
-  }
-  // Its object has never been active, so the engine has not told it of its end. Its queue has to hear of that.
-  if (IsDestroyed() && !_destroyed) OnDestroyed();
+  // Who gives up waiting leaves the load to those who asked for it.
+  const rt::TaskSource<> givesUp;
+  auto givingUp = token.Register([givesUp] { givesUp.TrySetResult(); });
+  co_await rt::WhenAny(_loading->end.GetTask(), givesUp.GetTask());
+  givingUp.Unregister();
 }
 
-rt::Task<> LoaderBase::RunLoad(rt::CancelToken token) {
-  if (const auto queue = Queue) co_await queue->EnqueueAsync(rt::Ref(this), token);
-  const rt::Ref<rt::SceneObject> child = co_await LoadResource(token);
-  if (!token.IsCancelled()) {
-    if (child) _child = child;
-    co_return SetIsDone();
+rt::Task<> LoaderBase::RunLoad(std::shared_ptr<Loading> loading) {
+  const rt::CancelToken token = loading->source->GetToken();
+  std::exception_ptr error;
+  try {
+    if (const auto queue = Queue) co_await queue->EnqueueAsync(rt::Ref(this), token);
+    loading->child = co_await LoadResource(token);
+    if (const auto logger = GetLogger(); logger && token.IsCancelled()) logger->Info("下载超时");
+    token.ThrowIfCancelled();
+  } catch (...) {
+    error = std::current_exception();
   }
-  rt::Destroy(child);
-  if (const auto logger = GetLogger()) logger->Info("下载超时");
-  token.ThrowIfCancelled();
+  if (error) rt::Destroy(loading->child);
+  if (loading == _loading) SetIsDone(error);
 }
 
 void LoaderBase::Reset() {
-  ++_resets;
-  _isDone = false;
-  _wasInterrupted = _isLoading;
-  rt::Destroy(_child);
-  SafeDispose(std::exchange(_tokenSrc, nullptr));
+  const auto loading = std::exchange(_loading, nullptr);
+  if (!loading) return;
+  rt::Destroy(loading->child);
+  if (!loading->source) return;
+  SafeDispose(loading->source);
+  loadComplete->Trigger(rt::Ref(this));
+  loading->end.TrySetResult();
 }
 
 void LoaderBase::SetIsDone(const std::string& errMessage) {
@@ -71,13 +65,18 @@ void LoaderBase::SetIsDone(const std::string& errMessage) {
 }
 
 void LoaderBase::SetIsDone(std::exception_ptr exception) {
-  if (CheckIsDone()) return;
-  if (exception)
-    _exception =
-        rt::IsError<LoaderException>(exception) ? exception : std::make_exception_ptr(LoaderException(exception));
-  _isLoading = false;
-  _isDone = true;
+  if (!IsLoading()) return;
+  const auto loading = _loading;
+  std::exchange(loading->source, nullptr)->Dispose();
+  if (exception) {
+    const bool isOwn = rt::IsError<LoaderException>(exception);
+    loading->error = isOwn ? exception : std::make_exception_ptr(LoaderException(exception));
+    // Nobody else looks at the error of a load that began by itself.
+    if (const auto logger = GetLogger(); logger && loadOnStart)
+      logger->Error(ToString() + ": " + rt::MessageOf(exception));
+  }
   loadComplete->Trigger(rt::Ref(this));
+  loading->end.TrySetResult();
 }
 
 rt::Ref<rt::SceneObject> LoaderBase::PlacePicture(const rt::Ref<rt::Texture2D>& texture) const {
@@ -87,17 +86,15 @@ rt::Ref<rt::SceneObject> LoaderBase::PlacePicture(const rt::Ref<rt::Texture2D>& 
   return LoaderUtil::LoadIntoContainer(GetTransform(), sprite, options);
 }
 
-void LoaderBase::OnDestroyed() {
-  Reset();
-  loadComplete->Trigger(rt::Ref(this));
-  _destroyed = true;
-  loadComplete->RemoveAllListeners();
-}
-
-// A loader may load although its object has never been active, and then gets no OnDestroyed.
+// Also for loaders that load although their object has never been active: the engine tells those of their end only
+// here.
 void LoaderBase::Rest(bool forGood) {
   Behaviour::Rest(forGood);
-  if (forGood && !_destroyed) Reset();
+  if (!forGood) return;
+  const bool tellsOfIt = IsLoading();
+  Reset();
+  if (!tellsOfIt) loadComplete->Trigger(rt::Ref(this));
+  loadComplete->RemoveAllListeners();
 }
 
 RT_CLASS(ILoaderQueue);

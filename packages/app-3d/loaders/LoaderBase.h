@@ -2,7 +2,7 @@
 #include "app-3d/loaders/LoaderLiveCache.h"
 #include "app-3d/loaders/LoaderUtil.h"
 #include "engine/scene/Behaviour.h"
-#include "engine/tasks/Task.h"
+#include "engine/tasks/TaskSource.h"
 #include "foundation/ks-brio/SimpleEvent.h"
 
 namespace rt {
@@ -44,7 +44,7 @@ class LoaderBase : public rt::Behaviour {
   bool loadOnStart = false;
   LoadType loadType = LoadType::Prefab;
   LoaderUtil::LoadOptions options;
-  // Raised when a load ends, in whatever way, and when the loader is destroyed.
+  // Raised when a load ends, be it by a reset, and when the loader is destroyed.
   const rt::Ref<::Kestrum::Brio::SimpleEventOf<rt::Ref<LoaderBase>>> loadComplete =
       rt::New<::Kestrum::Brio::SimpleEventOf<rt::Ref<LoaderBase>>>();
 
@@ -53,17 +53,16 @@ class LoaderBase : public rt::Behaviour {
   rt::Ref<LoaderLiveCachePool> CachePool;
   float LoadTimeout = 0;  // only kept
 
-  bool IsLoading() const { return _isLoading; }
-  bool IsDone() const { return _isDone; }
-  bool CheckIsDone() const { return _isDone || _destroyed || IsDestroyed(); }
-  // The LoaderException of the last load, or none.
-  std::exception_ptr GetException() const { return _exception; }
+  bool IsLoading() const { return _loading && _loading->source; }
+  bool IsDone() const { return _loading && !_loading->source; }
+  bool CheckIsDone() const { return IsDone() || IsDestroyed(); }
+  // The LoaderException with which it is done, or none.
+  std::exception_ptr GetException() const { return _loading ? _loading->error : nullptr; }
 
   void Load() { LoadAsync().Forget(); }
   // Waits for a load that is running; the token then ends the wait alone. A loader that is done does nothing.
   virtual rt::Task<> LoadAsync(rt::CancelToken token = {});
-  // A load that is running ends as cancelled a moment later, and nobody who waits for it starts another. The loader can
-  // load again all the same.
+  // Takes the content away, and cancels a load that is running. The loader can load again at once.
   virtual void Reset();
 
  protected:
@@ -77,19 +76,19 @@ class LoaderBase : public rt::Behaviour {
   rt::Ref<rt::SceneObject> PlacePicture(const rt::Ref<rt::Texture2D>& texture) const;
 
   void OnStarted() override;
-  void OnDestroyed() override;
   void Rest(bool forGood) override;
 
  private:
-  rt::Task<> RunLoad(rt::CancelToken token);
+  struct Loading {
+    rt::Ref<rt::CancelSource> source;  // while it runs
+    rt::TaskSource<> end;
+    rt::Ref<rt::SceneObject> child;
+    std::exception_ptr error;
+  };
+  rt::Task<> RunLoad(std::shared_ptr<Loading> loading);
 
-  rt::Ref<rt::CancelSource> _tokenSrc;
-  rt::Ref<rt::SceneObject> _child;
-  std::exception_ptr _exception;
-  bool _isLoading = false, _isDone = false, _destroyed = false;
-  // A reset has ended the last load, which therefore does not stand in the next one's way.
-  bool _wasInterrupted = false;
-  int _resets = 0;
+  // From its beginning to the next reset.
+  std::shared_ptr<Loading> _loading;
 };
 
 }  // namespace App::Main

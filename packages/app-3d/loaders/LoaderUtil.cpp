@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/scene/content/Copy.h"
+#include "engine/ui/Fitters.h"
 #include "engine/ui/RawImage.h"
 #include "engine/ui/UIImage.h"
 #include "engine/video/MediaDisplay.h"
@@ -43,7 +44,7 @@ void SizeVideo(const rt::MediaPlayer& player, SceneObject& object, const LoadOpt
   if (video.predefinedSize != rt::Vector2Int())
     size = {float(video.predefinedSize.x), float(video.predefinedSize.y)};
   else if (video.useParentSize && outer)
-    size = outer->GetSizeDelta();
+    size = outer->GetSize();
   rt::RectTransform::Of(object).SetSizeDelta(size * options.sizeScale);
   Place(container, object, size, options);
 }
@@ -53,11 +54,16 @@ bool IsFastEnoughForFilms() {
   return perf && perf->GetOverall() > ::ZQV::Sys::PerfLevel::Poor;
 }
 
-Vector2 KeepShape(Vector2 size, Vector2 room, bool covers) {
-  if (size.x == 0 || size.y == 0) return size;
-  const float aspect = size.x / size.y, roomAspect = room.x / room.y;
-  const bool heightsMeet = covers ? aspect >= roomAspect : aspect <= roomAspect;
-  return heightsMeet ? Vector2{aspect * room.y, room.y} : Vector2{room.x, room.x / aspect};
+// The size that its texts and layouts ask for, or else its own.
+Vector2 GetNaturalSize(SceneObject& object) {
+  // The picture behind a panel is stretched, and asks for nothing.
+  const auto panel = object.GetComponent<rt::UIImage>();
+  const bool isShown = panel && panel->GetEnabled();
+  if (isShown) panel->SetEnabled(false);
+  const rt::RectTransform& rect = rt::RectTransform::Of(object);
+  const Vector2 preferred = rt::Layout::GetPreferredSize(rect);
+  if (isShown) panel->SetEnabled(true);
+  return preferred.x * preferred.x + preferred.y * preferred.y < 1e-10f ? rect.GetSizeDelta() : preferred;
 }
 
 }  // namespace
@@ -88,10 +94,7 @@ Ref<SceneObject> LoaderUtil::LoadIntoContainer(const Container& container, const
   if (!prefab) throw rt::ArgumentNullException("prefab");
   const Ref<SceneObject> instance = rt::Copy(prefab, container);
   if (!isUI || !instance) return instance;
-  const rt::RectTransform& rect = rt::RectTransform::Of(*instance);
-  const Vector2 preferred = rt::Layout::GetPreferredSize(rect);
-  const bool hasNone = preferred.x * preferred.x + preferred.y * preferred.y < 1e-10f;
-  Place(container, *instance, hasNone ? rect.GetSizeDelta() : preferred, options.value_or(LoadOptions()));
+  Place(container, *instance, GetNaturalSize(*instance), options.value_or(LoadOptions()));
   return instance;
 }
 
@@ -114,8 +117,7 @@ Ref<SceneObject> LoaderUtil::LoadIntoContainer(const Container& container, const
 
 void LoaderUtil::ApplyFillMode(const Container& container, rt::RectTransform& rect, FillMode mode, Vector2 size,
                                const Options& options) {
-  const rt::RectTransform* outer = container ? container->AsRect() : nullptr;
-  if (!outer) return;
+  if (!container || !container->AsRect()) return;
   auto set = [&](Vector2 anchorMin, Vector2 anchorMax, Vector2 pivot, Vector2 sizeDelta) {
     rect.SetAnchors(anchorMin, anchorMax);
     rect.SetPivot(pivot);
@@ -125,7 +127,15 @@ void LoaderUtil::ApplyFillMode(const Container& container, rt::RectTransform& re
   switch (mode) {
     case FillMode::Fill:
     case FillMode::Fit:
-      return set(kMiddle, kMiddle, kMiddle, KeepShape(size, outer->GetSizeDelta(), mode == FillMode::Fill));
+      set(kMiddle, kMiddle, kMiddle, size);
+      if (size.x == 0 || size.y == 0) return;
+      if (const auto fitter = rect.GetSceneObject()->GetOrAddComponent<rt::AspectRatioFitter>()) {
+        fitter->SetKeepsOffset(true);
+        fitter->SetAspectRatio(size.x / size.y);
+        fitter->SetAspectMode(mode == FillMode::Fill ? rt::AspectMode::EnvelopeParent : rt::AspectMode::FitInParent);
+        fitter->Arrange(rt::Axis::Horizontal);
+      }
+      return;
     case FillMode::Center:
       return set(kMiddle, kMiddle, kMiddle, size);
     case FillMode::Stretch:

@@ -68,7 +68,7 @@ class LoaderUtil {
                                                     const rt::Ref<rt::MediaDisplay>& display,
                                                     const LoadOptions& options);
 
-  // Goes by the container's size delta, not by its laid-out size. Nothing happens unless it is a rectangle.
+  // With Fill and Fit the content goes on following the container's size. Nothing happens unless that is a rectangle.
   static void ApplyFillMode(const Container& container, rt::RectTransform& rect, FillMode mode, rt::Vector2 size,
                             const Options& options = {});
 };

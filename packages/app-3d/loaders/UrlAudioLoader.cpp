@@ -7,6 +7,7 @@
 #include "foundation/union/package-reader/PathHelper.h"
 #include "services/caching/NimboCaching.h"
 #include "services/caching/UrlCaching.h"
+#include "services/zqv/aud/AudioLoaders.h"
 #include "services/zqv/aud/master/PreloadAudioInfo.h"
 
 namespace App::Main {
@@ -14,6 +15,12 @@ namespace App::Main {
 using ::Kestrum::Nimbo::Caching::NimboCaching;
 using ::Kestrum::Nimbo::Caching::UrlCaching;
 using ::Kestrum::Zaziv::PackageReader::PathHelper;
+using ::ZQV::Impl::Aud::Default::ResourceAudioLoader;
+
+void AudioLoaderBase::OnStarted() {
+  if (loadOnStart && !channel) channel = ::ZQV::Aud::GetChannel(ResourceAudioLoader::GetCurrentSubAppId() + ".sound");
+  LoaderBase::OnStarted();
+}
 
 void AudioLoaderBase::PlayAudio() {
   if (!IsDone()) return;

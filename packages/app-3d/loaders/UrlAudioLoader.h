@@ -7,10 +7,13 @@ namespace App::Main {
 // A loader whose content is a sound with a source of its own.
 class AudioLoaderBase : public LoaderBase {
   RT_OBJECT(AudioLoaderBase)
+  AudioLoaderBase() { loadType = LoadType::Audio; }
 
   std::string url;
   rt::Ref<::ZQV::Aud::IAudioChannel> channel;
-  bool playAfterLoaded = true;  // counts only where there is a channel
+  // Counts only where there is a channel: code that starts the loader plays the result itself. One that begins by
+  // itself plays on the game's channel for sounds.
+  bool playAfterLoaded = true;
 
   const rt::Ref<::ZQV::Aud::IPreloadAudioInfo>& GetResult() const { return _result; }
   // Plays the loaded audio on the channel; does nothing before the load is done. Throws without a channel, and throws
@@ -19,6 +22,7 @@ class AudioLoaderBase : public LoaderBase {
   std::string ToString() const override { return LoaderBase::ToString() + ", Url: " + url; }
 
  protected:
+  void OnStarted() override;
   // Makes the result and returns the object of its source, which is not placed under the loader.
   rt::Ref<rt::SceneObject> TakeClip(const rt::Ref<rt::AudioClip>& clip);
 

@@ -6,7 +6,7 @@
 #include "engine/core/StateReset.h"
 #include "engine/files/Path.h"
 #include "engine/graphics/Texture2D.h"
-#include "engine/tasks/Delay.h"
+#include "engine/tasks/Turn.h"
 #include "engine/video/MediaDisplay.h"
 #include "services/caching/NimboCaching.h"
 #include "services/zqv/fidi/FiDi.h"
@@ -23,15 +23,7 @@ struct RefData {
   std::vector<int> refIds;  // of the loaders that use it
 };
 std::unordered_map<std::string, RefData> _refDict;
-// The files that some loader is turning into an object.
-std::unordered_set<std::string> _occupyingSet;
 const rt::StateReset reset([] { _refDict.clear(); }, rt::Until::ProcessEnds);
-
-struct Occupation {
-  explicit Occupation(const std::string& path) : path(path) { _occupyingSet.insert(path); }
-  ~Occupation() { _occupyingSet.erase(path); }
-  const std::string path;
-};
 
 Ref<SceneObject> MakeVideoObject() {
   const auto object = rt::New<SceneObject>("LoadedVideo");
@@ -46,7 +38,8 @@ rt::Task<Ref<SceneObject>> UrlLoader::LoadResource(rt::CancelToken token) {
   const auto item = NimboCaching::GetCacheFile(url);
   if (!item->IsCached()) {
     const auto operation = item->StartCache(token);
-    while (!operation->IsDone()) co_await rt::Delay(0.05, rt::Clock::Scaled, token);
+    co_await operation;
+    token.ThrowIfCancelled();
     if (operation->GetException()) std::rethrow_exception(operation->GetException());
   }
   _cachePath = item->GetFilePath();
@@ -54,8 +47,8 @@ rt::Task<Ref<SceneObject>> UrlLoader::LoadResource(rt::CancelToken token) {
 }
 
 rt::Task<Ref<SceneObject>> UrlLoader::LoadFromCache(std::string cachePath, rt::CancelToken token) {
-  while (_occupyingSet.contains(cachePath)) co_await rt::Delay(0.1, rt::Clock::Scaled, token);
-  const Occupation occupation(cachePath);
+  // The first loader of a file turns it into an object, and the others find that.
+  const rt::Turn turn = co_await rt::Turn::Take("UrlLoader " + cachePath, token);
   switch (loadType) {
     case LoadType::Prefab:
     case LoadType::UIPrefab:

@@ -1,6 +1,7 @@
 #include "saving/keelmoor/FrameLoopAsyncIOImpl.h"
 
 #include "engine/core/Describe.h"
+#include "engine/device/Application.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/KeepForApp.h"
 
@@ -13,11 +14,9 @@ class FrameLoopAsyncIOScript : public rt::Behaviour {
   void OnFrame() override {
     for (auto& queue : std::vector(asyncIOList)) queue->Step();
   }
-  void OnPaused(bool paused) override {
-    if (paused) Drain();
-  }
-  void OnQuitting() override { Drain(); }
+  void OnCreated() override { rt::Application::onSave.Add({rt::WeakRef(this), &FrameLoopAsyncIOScript::Drain}); }
   void OnDestroyed() override {
+    rt::Application::onSave.Remove({rt::WeakRef(this), &FrameLoopAsyncIOScript::Drain});
     for (auto& queue : std::exchange(asyncIOList, {})) queue->AsyncIO::Dispose();
   }
 

@@ -26,7 +26,7 @@ void BasicCacheQueue::Complete(const rt::Ref<NimboCacheItem>& item) {
 }
 
 void BasicCacheQueue::CheckQueue() {
-  const double now = rt::Time::GetRealTime();
+  const double now = rt::Time::GetAwakeTime();
   std::erase_if(_runningQueue, [&](const auto& entry) {
     const bool isOver = (Timeout > 0 && now - entry->startTime > Timeout) || entry->token.IsCancelled();
     if (isOver) LogInfo("下载超时或取消：" + entry->url);

@@ -22,11 +22,6 @@ namespace {
 
 Ref<ZQV::ILogger> logger;
 
-std::string GetActiveScenePath() {
-  Ref<rt::Scene> scene = rt::SceneManager::GetActiveScene();
-  return scene ? scene->GetPath() : "";
-}
-
 template <class E>
 std::exception_ptr MakeError(const std::string& message) {
   return std::make_exception_ptr(E(message));
@@ -43,7 +38,7 @@ class AssetKit::AsyncRecord {
  public:
   AsyncRecord(AssetKit& kit, const Ref<rt::AssetHandle>& handle, const std::string& key, LoadType loadType)
       : _kit(kit), _asset(New<BundleAsset>(&kit, key, kit._appId)) {
-    _asset->SetScenePath(GetActiveScenePath());
+    _asset->SetScene(rt::SceneManager::GetActiveScene());
     _asset->SetLoadType(loadType);
     _asset->SetHandle(handle);
     kit._loadingBundles.push_back(_asset);
@@ -64,15 +59,16 @@ class AssetKit::AsyncRecord {
 };
 
 AssetKit::AssetKit(std::string name, std::string appId)
-    : _name(std::move(name)), _appId(std::move(appId)), _languages(_appId), _activeScenePath(GetActiveScenePath()) {
+    : _name(std::move(name)), _appId(std::move(appId)), _languages(_appId) {
   if (!logger) logger = ZQV::Log::GetLogger("AssetKitetKit", ZQV::LogLevel::Error);
-  rt::SceneManager::ActiveSceneChanged.Add({rt::WeakRef(this), &AssetKit::OnActiveSceneChanged});
+  // Not when another becomes the active one: a sub-scene stands before a scene that goes on.
+  rt::SceneManager::SceneUnloaded.Add({rt::WeakRef(this), &AssetKit::UnloadFollowSceneAssets});
 }
 
 void AssetKit::ClearUp() {
   _destroyed = true;
   UnloadAll();
-  rt::SceneManager::ActiveSceneChanged.Remove({rt::WeakRef(this), &AssetKit::OnActiveSceneChanged});
+  rt::SceneManager::SceneUnloaded.Remove({rt::WeakRef(this), &AssetKit::UnloadFollowSceneAssets});
 }
 
 void AssetKit::ClearEverything() { logger = nullptr; }
@@ -98,7 +94,7 @@ AssetKit::Asset AssetKit::LoadAsset(const rt::Type* type, const std::string& abP
     return BundleAsset::Empty(this, "", _appId,
                               std::make_exception_ptr(rt::ArgumentNullException(std::string(type->GetFullName()))));
   }
-  const std::string startPath = GetActiveScenePath();
+  const Ref<rt::Scene> start = rt::SceneManager::GetActiveScene();
   std::exception_ptr lastError;
   for (const std::string& name : _languages.BuildAddressNames(abPath)) {
     const std::string key = GetKey(name, *type, _appId);
@@ -119,11 +115,11 @@ AssetKit::Asset AssetKit::LoadAsset(const rt::Type* type, const std::string& abP
       continue;
     }
     _languages.SetRollbackLanguage(abPath, name);
-    const std::string currentPath = GetActiveScenePath();
-    if (currentPath == startPath || loadType != LoadType::Follow) return CompleteLoadAsset(handle, key, loadType);
+    const Ref<rt::Scene> current = rt::SceneManager::GetActiveScene();
+    if (current == start || loadType != LoadType::Follow) return CompleteLoadAsset(handle, key, loadType);
     handle->Release();
-    std::string refusal =
-        "[LoadAsset] " + name + " 加载过程中场景已经切换。加载时场景为" + startPath + "，当前场景为" + currentPath;
+    std::string refusal = "[LoadAsset] " + name + " 加载过程中场景已经切换。加载时场景为" + start.Get()->GetPath() +
+                          "，当前场景为" + current->GetPath();
     lastError = MakeError<rt::InvalidOperationException>(refusal);
     LogForLoadFailed(refusal, name, lastError, true);
   }
@@ -207,7 +203,7 @@ AssetKit::Asset AssetKit::CompleteLoadAsset(const Ref<rt::AssetHandle>& handle, 
   if (loadType == LoadType::Manual) finished->SetLoadType(loadType);
   Asset asset = finished;
   asset->SetIsDone(true);
-  asset->SetScenePath(GetActiveScenePath());
+  asset->SetScene(rt::SceneManager::GetActiveScene());
   asset->SetHandle(handle);
   return asset;
 }
@@ -260,9 +256,9 @@ void AssetKit::UnloadAsset(const Ref<IAsset>& asset) {
   UnloadFinished([&](const BundleAsset& each) { return &each == asset.GetObject(); });
 }
 
-void AssetKit::UnloadFollowSceneAssets(const std::optional<std::string>& currentScenePath) {
+void AssetKit::UnloadFollowSceneAssets(const Ref<rt::Scene>& scene) {
   auto follows = [&](const BundleAsset& asset) {
-    return asset.GetLoadType() == LoadType::Follow && (!currentScenePath || asset.GetScenePath() == *currentScenePath);
+    return asset.GetLoadType() == LoadType::Follow && (scene.IsNull() || asset.GetScene() == scene);
   };
   std::vector<Asset> dropped;
   std::erase_if(_loadingBundles, [&](const Asset& asset) {
@@ -283,11 +279,6 @@ void AssetKit::UnloadManualAssets(const std::string& appId) {
 void AssetKit::UnloadAll() {
   for (const Asset& asset : std::exchange(_loadingBundles, {})) asset->Cleanup();
   UnloadFinished([](const BundleAsset&) { return true; });
-}
-
-void AssetKit::OnActiveSceneChanged(const Ref<rt::Scene>&, const Ref<rt::Scene>& current) {
-  const std::string left = std::exchange(_activeScenePath, current ? current->GetPath() : "");
-  UnloadFollowSceneAssets(left);
 }
 
 std::exception_ptr AssetKit::LogForMissing(const std::string& msg, const std::string& name, const std::string& error) {

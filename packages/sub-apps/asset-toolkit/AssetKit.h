@@ -68,9 +68,9 @@ class AssetKit : public rt::Object, public IAssetKit {
   }
   void UnloadAsset(const rt::Type* type, const std::string& abPath, const std::string& appId);
   void UnloadAsset(const rt::Ref<IAsset>& asset) override;
-  // Unloads the assets that follow the given scene, or those of every scene when no path is given. Their loads under
-  // way are dropped too.
-  void UnloadFollowSceneAssets(const std::optional<std::string>& currentScenePath = {});
+  // Unloads the assets that follow the given scene, or those of every scene when none is given. Their loads under way
+  // are dropped too.
+  void UnloadFollowSceneAssets(const rt::Ref<rt::Scene>& scene = {});
   // Unloads the app's manually loaded assets, or those of every app when `appId` is empty. Loads under way go on.
   void UnloadManualAssets(const std::string& appId = "");
   void UnloadAll();
@@ -121,7 +121,6 @@ class AssetKit : public rt::Object, public IAssetKit {
                                   const rt::Ref<rt::AssetHandle>& handle, const std::exception_ptr& lastError);
   void LogForLoadFailed(const std::string& msg, const std::string& address,
                         const std::exception_ptr& exception = nullptr, bool showWarning = false);
-  void OnActiveSceneChanged(const rt::Ref<rt::Scene>& old, const rt::Ref<rt::Scene>& current);
   template <class F>
   void UnloadFinished(F isMeant);
 
@@ -130,7 +129,6 @@ class AssetKit : public rt::Object, public IAssetKit {
   AddressLanguages _languages;
   std::vector<Asset> _loadingBundles;             // one for each load, also where several load the same
   std::map<std::string, Asset> _finishedBundles;  // by key
-  std::string _activeScenePath;
   bool _destroyed = false;
 };
 

@@ -17,6 +17,11 @@ rt::Ref<BundleAsset> BundleAsset::Empty(const rt::Ref<IAssetKit>& assetKit, std:
   return asset;
 }
 
+const std::string& BundleAsset::GetScenePath() const {
+  static const std::string none;
+  return _scene.IsNull() ? none : _scene.Get()->GetPath();
+}
+
 void BundleAsset::SetHandle(const rt::Ref<rt::AssetHandle>& handle) {
   rt::Ref<rt::AssetHandle> earlier = std::exchange(_handle, handle);
   if (earlier && !(earlier == handle)) earlier->Release();

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/assets/AssetHandle.h"
+#include "engine/scene/Scene.h"
 #include "services/zqv/res/Res.h"
 #include "sub-apps/asset-toolkit/IAsset.h"
 
@@ -17,8 +18,9 @@ class BundleAsset : public rt::Object, public IAsset, public ZQV::Res::IRes, pub
   const std::string& GetAppId() const override { return _appId; }
   // The key under which the kit keeps it.
   const std::string& GetFullName() const override { return _fullName; }
-  const std::string& GetScenePath() const override { return _scenePath; }
-  void SetScenePath(std::string scenePath) { _scenePath = std::move(scenePath); }
+  const std::string& GetScenePath() const override;
+  const rt::Ref<rt::Scene>& GetScene() const { return _scene; }
+  void SetScene(rt::Ref<rt::Scene> scene) { _scene = std::move(scene); }
   bool IsDone() const override { return _isDone; }
   void SetIsDone(bool isDone) { _isDone = isDone; }
   bool IsReleased() const override { return _isReleased; }
@@ -42,7 +44,7 @@ class BundleAsset : public rt::Object, public IAsset, public ZQV::Res::IRes, pub
  private:
   const std::string _appId;
   const std::string _fullName;
-  std::string _scenePath;
+  rt::Ref<rt::Scene> _scene;  // which it follows
   bool _isDone = false;
   bool _isReleased = false;
   LoadType _loadType = LoadType::Follow;

@@ -259,7 +259,7 @@ rt::Task<> GoogleAssetDownloadInfo::Finish(rt::CancelToken token) {
 
 void GoogleAssetDownloadInfo::OnTimerStep() {
   if (!_isDownloading) return;
-  const float seconds = rt::Time::GetDeltaTime();
+  const float seconds = rt::Time::GetUnscaledDeltaTime();
   _downloadTime += seconds;
   _baseTimer.Advance(seconds);
   _wait4wifiInfo.Advance(seconds);

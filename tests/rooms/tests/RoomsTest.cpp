@@ -24,6 +24,15 @@ Rooms ReadRooms() {
   return rooms;
 }
 
+// The code below the folder, without that of tests.
+std::vector<std::string> GetCodeFiles(const std::string& folder) {
+  auto files = rt::Directory::GetFiles(folder, "*", rt::Directory::Search::AllBelow);
+  std::erase_if(files, [](const std::string& path) {
+    return (!path.ends_with(".h") && !path.ends_with(".cpp")) || path.find("/tests/") != std::string::npos;
+  });
+  return files;
+}
+
 TEST(Rooms, IncludeOnlyWhatTheyMayUse) {
   Rooms rooms = ReadRooms();
   ASSERT_TRUE(rooms["services"].contains("foundation"));
@@ -32,8 +41,7 @@ TEST(Rooms, IncludeOnlyWhatTheyMayUse) {
   for (auto& [room, uses] : rooms) {
     std::string folder = rt::Directory::Exists(room) ? room : "packages/" + room;
     if (!rt::Directory::Exists(folder)) continue;
-    for (const std::string& path : rt::Directory::GetFiles(folder, "*", rt::Directory::Search::AllBelow)) {
-      if ((!path.ends_with(".h") && !path.ends_with(".cpp")) || path.find("/tests/") != std::string::npos) continue;
+    for (const std::string& path : GetCodeFiles(folder)) {
       ++files;
       for (const std::string& text : rt::File::ReadAllLines(path)) {
         if (!text.starts_with("#include \"")) continue;
@@ -42,6 +50,13 @@ TEST(Rooms, IncludeOnlyWhatTheyMayUse) {
     }
   }
   EXPECT_GT(files, 100);
+}
+
+// They go on while a game has stopped the time.
+TEST(Rooms, OfServicesDoNotWaitByAGamesTime) {
+  for (const char* room : {"services", "services-2d", "sub-apps", "app-3d"})
+    for (const std::string& path : GetCodeFiles(std::string("packages/") + room))
+      EXPECT_EQ(rt::File::ReadAllText(path).find("Clock::Scaled"), std::string::npos) << path;
 }
 
 }  // namespace

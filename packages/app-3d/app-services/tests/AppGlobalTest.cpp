@@ -1,6 +1,7 @@
 #include "app-3d/app-services/AppGlobal.h"
 
 #include "app-3d/app-services/AppCheats.h"
+#include "engine/audio/tests/Ear.h"
 #include "engine/device/AndroidDevice.h"
 #include "engine/device/Application.h"
 #include "engine/device/Device.h"
@@ -77,21 +78,26 @@ TEST_F(AppGlobalTest, AsksForTheUserOnce) {
 
 TEST_F(AppGlobalTest, SoundIsAsLoudAsTheHostSays) {
   Start();
-  auto song = ZQV::Aud::GetChannel("hall.BGM"), steps = ZQV::Aud::GetChannel("hall.steps");
-  auto expectGroups = [](std::map<std::string, float> gains) {
-    for (const auto& [name, gain] : gains)
-      EXPECT_NEAR(ZQV::Aud::GetAudioManager()->GetMixerGroup(name)->GetGain(), gain, 1e-5) << name;
+  const auto clip = New<rt::AudioClip>(test::Tone(500, 9));
+  auto hear = [&](const char* channel) {
+    const auto playback = ZQV::Aud::GetChannel(channel)->Play("tone", clip);
+    const double volume = test::ListenSettled(loop).At(500);
+    playback->Dispose();
+    test::Listen(loop, 0.01);
+    return volume;
   };
-  TellVolumes(R"({"bgVolume":0.25,"soundEffectVolume":0.5})");
-  EXPECT_EQ(song->GetVolume(), 0.25f);
-  EXPECT_EQ(steps->GetVolume(), 0.5f);
-  expectGroups({{"bgm", 0.25f}, {"sound", 0.5f}, {"voice", 0.5f}});
+  for (int times = 0; times < 2; ++times) {
+    TellVolumes(R"({"bgVolume":0.25,"soundEffectVolume":0.5})");
+    EXPECT_NEAR(hear("hall.bgm"), 0.25, 1e-3);
+    EXPECT_NEAR(hear("hall.voice"), 0.5, 1e-3);
+  }
 
   auto bgm = New<VolumeSettingsWrapper>("Bgm");
   bgm->SetValue(-0.5f);
   EXPECT_EQ(bgm->GetValue(), 0.5f);
   New<VolumeSettingsWrapper>("Master")->SetValue(3);
-  expectGroups({{"bgm", 1}, {"sound", 1}, {"voice", 1}});
+  EXPECT_NEAR(hear("hall.bgm"), 1, 1e-3);
+  ZQV::Aud::ClearEverything();
 }
 
 TEST_F(AppGlobalTest, ASubAppMayKnowTheDeviceBetter) {

@@ -94,6 +94,7 @@ TEST_F(ChannelsTest, RequestsGoOutInOrderAndThoseWithoutAnswerQueueAgain) {
   loop.Pass(1);
   EXPECT_EQ(heard, "2:0 1:990 ");
   http->Status = HttpServerManager::StatusType::Running;
+  rt::Time::SetTimeScale(0);  // the game shows a menu
   loop.Pass(1);
   EXPECT_EQ(heard, "2:0 1:990 4:0 ");
   Kestrum::Zaziv::Core3D::CoreToken::ClearEverything();

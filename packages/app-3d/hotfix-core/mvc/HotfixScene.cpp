@@ -2,6 +2,7 @@
 
 #include "app-3d/hotfix-core/AppCore.h"
 #include "engine/core/Describe.h"
+#include "sub-apps/frwk/world/SWorld.h"
 
 namespace Hotfix::Core {
 
@@ -12,7 +13,8 @@ rt::CancelToken HotfixScene::GetToken() {
   return _token.Get(GetDestroyed(), "Mediator已经被销毁，TokenSource为null", true);
 }
 void HotfixScene::Awaken() {
-  ZQV::Scene::TagCurrentScene(GetSceneTag());
+  // A sub-scene is not on the way back: the tag would go to the scene behind it.
+  if (Ferrowick::SWorld::GetCurrentScene() == rt::Ref(this)) ZQV::Scene::TagCurrentScene(GetSceneTag());
   AppCore::GetFacade()->EnterScene(SceneName());
   if (GetUseUIManager()) AppCore::RegisterUIManger(SceneName());
   OnInit();

@@ -3,6 +3,7 @@
 #include "engine/ui/Text.h"
 #include "engine/video/MediaPlayer.h"
 #include "services/zqv/aud/Aud.h"
+#include "sub-apps/frwk/launching/SSceneHelper.h"
 
 namespace hotfix_core_test {
 
@@ -76,6 +77,18 @@ TEST_F(Meadow, MayChooseAnotherSceneForItsStart) {
   EXPECT_EQ(rt::SceneManager::GetActiveScene()->GetName(), "Brook");
   EXPECT_TRUE(log.Contains("the brook murmurs"));
   EXPECT_EQ(dataService->requests, 0);
+  Leave();
+}
+
+// The field is a "Module", the brook a "Normal" scene: beside the field first, then in its place.
+TEST_F(Meadow, SubScenesTakeNothingFromTheSceneBehindThem) {
+  Launch();
+  const auto model = AppCore::GetRes()->Load<rt::SceneObject>("windows/tip.template")->GetResult<rt::SceneObject>();
+  loop.Run(Ferrowick::SSceneHelper::EasyLaunchSubScene("Hotfix_meadow.Brook", "Brook.scene"))->Unload();
+  EXPECT_TRUE(model) << "its assets stay";
+  loop.Run(ZQV::Scene::DirectSwitchAsync("meadow", "Brook.scene"));
+  EXPECT_FALSE(model);
+  EXPECT_TRUE(ZQV::Scene::GetGoBackManager()->Peek(ZQV::Scene::Tag::Module)) << "so does its place on the way back";
   Leave();
 }
 

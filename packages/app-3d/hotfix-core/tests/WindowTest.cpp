@@ -1,7 +1,10 @@
+#include <random>
+
 #include "app-3d/hotfix-core/mvc/BaseProxy.h"
 #include "app-3d/hotfix-core/mvc/MvcUtil.h"
 #include "app-3d/hotfix-core/tests/Meadow.h"
 #include "engine/core/Describe.h"
+#include "engine/ui/Button.h"
 
 namespace hotfix_core_test {
 
@@ -97,6 +100,11 @@ TEST_F(Windows, MakePopUpsGiveWay) {
   ui->Show(plain);
   EXPECT_TRUE(ui->Exists(first) && !ui->IsShowing(first)) << "hidden, and there when it is shown again";
   for (auto& each : {first, second, lasting}) EXPECT_TRUE(ui->Show(each));
+  first->uiMaskType = UIMaskType::TransparentModal;
+  const auto open = first->uiObj;
+  ui->Show(first);
+  EXPECT_EQ(first->uiObj, open) << "a second tap on its button leaves it as it is";
+  ui->Show(second);
 
   ui->SetGuideStatus(true);
   auto masked = Make<PlainView<5>>(UISchema::Full, UIMaskType::TransparentModal);
@@ -116,15 +124,24 @@ TEST_F(Windows, MakePopUpsGiveWay) {
   EXPECT_EQ(GetWindows("FullLayer"), Lines{"UI_Pop_Tip"}) << "and no mask";
 }
 
+TEST_F(Windows, StayWhenTheirButtonIsTappedTwice) {
+  auto shop = Make<PlainView<1>>(UISchema::Normal, UIMaskType::GrayShut);
+  ui->Show(shop);
+  for (double later : {0.2, 0.3}) {
+    EXPECT_TRUE(ui->IsShowing(shop));
+    loop.Pass(later);
+    shop->maskObj->GetComponent<rt::Button>()->onClick->Invoke();
+  }
+  EXPECT_FALSE(ui->IsShowing(shop));
+}
+
 TEST_F(Windows, ThatCannotLoadDontStandInTheWay) {
   auto missing = Make<PlainView<1>>(UISchema::Normal, UIMaskType::None, "windows/none.template");
   EXPECT_FALSE(ui->Show(missing));
   EXPECT_TRUE(log.Contains("Load UI Prefab failed: windows/none.template"));
+  EXPECT_FALSE(ui->CloseTopView()) << "the back key is free";
   missing->assetName = "windows/tip.template";
-  EXPECT_FALSE(ui->Show(missing)) << "not before it is closed";
-  ui->Close(missing);
-  EXPECT_FALSE(ui->CloseTopView()) << "the back key is free again";
-  EXPECT_TRUE(ui->Show(missing));
+  EXPECT_TRUE(ui->Show(missing)) << "at the next tap";
 
   auto late = Make<PlainView<2>>(UISchema::Normal, UIMaskType::None, "windows/basket.template");
   rt::Task<bool> showing = ui->ShowAsync(late);
@@ -236,6 +253,73 @@ TEST_F(Windows, OfOneClassAreThereOnce) {
   EXPECT_EQ(GetWindows("WindowLayer").size(), 1u);
   EXPECT_TRUE(ui->CloseTopView());
   EXPECT_FALSE(ui->Exists(red));
+}
+
+// Its mediator notes when it comes to the front, and does something to another window.
+struct Guest : ViewMediator {
+  RT_LOCAL_OBJECT(Guest, ViewMediator)
+  Guest(int number, const Ref<WindowView>& view)
+      : ViewMediator("Guest" + std::to_string(number), view), number(number) {}
+  static void Act() {
+    if (auto next = std::exchange(act, nullptr)) next();
+  }
+  void OnShowed() override {
+    std::erase(order, number);
+    order.push_back(number);
+    Act();
+  }
+  void OnDisable() override { Act(); }
+  void OnPrepareDispose() override { Act(); }
+  void OnRemoved() override { Act(); }
+  std::vector<std::string> ListenNotices() override { return {}; }
+  void HandleNotices(const std::string&, const Args&) override {}
+  const int number;
+  static inline std::vector<int> order;
+  static inline rt::Action<> act;
+};
+template <int number>
+struct GuestView : WindowView {
+  RT_LOCAL_OBJECT(GuestView, WindowView)
+  void InitMediator() override { MvcUtil::InitViewMediator(this, New<Guest>(number, this)); }
+};
+
+TEST_F(Windows, LieAndCloseInTheOrderInWhichTheyWereShown) {
+  std::mt19937 random(3);
+  auto below = [&](int count) { return int(random() % count); };
+  const std::vector windows = {
+      Make<GuestView<0>>(UISchema::Normal), Make<GuestView<1>>(UISchema::Normal, UIMaskType::GrayShut),
+      Make<GuestView<2>>(UISchema::Popup),  Make<GuestView<3>>(UISchema::Popup, UIMaskType::GrayModal),
+      Make<GuestView<4>>(UISchema::Toast),  Make<GuestView<5>>(UISchema::Full)};
+  windows[2]->IsClosePopView = true;
+  std::vector<rt::Task<bool>> loads;
+  auto play = [&](int what, const Ref<UIProfile>& window) {
+    if (what == 0) ui->Show(window);
+    if (what == 1) loads.push_back(ui->ShowAsync(window));
+    if (what == 2) ui->Hide(window);
+    if (what == 3) ui->Close(window);
+  };
+  for (int round = 0; round < 1000; ++round) {
+    SCOPED_TRACE(round);
+    Guest::act = [&play, what = below(4), other = windows[below(6)]] { play(what, other); };
+    play(below(4), windows[below(6)]);
+    if (below(2)) loop.Step();
+    if (below(3)) continue;
+
+    for (const rt::Task<bool>& load : std::exchange(loads, {}))
+      ASSERT_TRUE(loop.RunUntil([&] { return load.IsCompleted(); }));
+    Guest::act = nullptr;
+    std::vector<int> seen;
+    std::ranges::copy_if(Guest::order, std::back_inserter(seen), [&](int i) { return ui->IsShowing(windows[i]); });
+    for (size_t i = 1; i < seen.size(); ++i) {
+      const auto &below = *windows[seen[i - 1]], &above = *windows[seen[i]];
+      if (below.schema.attachLayer == above.schema.attachLayer)
+        EXPECT_LT(below.uiObj->GetTransform()->GetSiblingIndex(), above.uiObj->GetTransform()->GetSiblingIndex());
+    }
+    const bool closes = !seen.empty() && seen.back() != 5;
+    ASSERT_EQ(ui->CloseTopView(), closes);
+    if (closes) seen.pop_back();
+    for (int i = 0; i < 6; ++i) ASSERT_EQ(ui->IsShowing(windows[i]), std::ranges::count(seen, i) == 1) << i;
+  }
 }
 
 // A pop-up is shown, hidden by a window, and closed; a full-screen window lies behind it in the stack.

@@ -8,6 +8,7 @@
 #include "engine/render/Camera.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/content/Copy.h"
+#include "engine/tasks/Time.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/HitArea.h"
@@ -30,10 +31,9 @@ Ref<ViewMediator> MediatorOf(const UIManager::Profile& profile) {
   return profile->view ? profile->view->mediator.Lock() : nullptr;
 }
 bool IsActive(const UIManager::Profile& profile) { return profile->uiObj && profile->uiObj->GetActiveSelf(); }
-void Remove(std::vector<UIManager::Profile>& profiles, const UIManager::Profile& profile) {
-  auto found = std::ranges::find(profiles, profile);
-  if (found != profiles.end()) profiles.erase(found);
-}
+
+// So many seconds after a window was shown, a tap was still meant for what it covers.
+constexpr double kSecondTap = 0.4;
 
 }  // namespace
 
@@ -58,12 +58,7 @@ UIManager::UIManager(const Ref<rt::SceneObject>& uiRoot, std::string sceneName)
 
 bool UIManager::Show(const Profile& profile, Data data) { return Show(profile, AppCore::GetRes(), std::move(data)); }
 bool UIManager::Show(Profile profile, const ResManager& manager, Data data) {
-  if (!CanShow(profile)) return false;
-  if (DoShow(profile, data)) return true;
-  const uint64_t load = PrepareLoad(profile, "同步加载UI: ");
-  if (!load) return false;
-  return OnLoadViewAsset(manager->Load<rt::SceneObject>(profile->assetName, Res::ReleasePolicy::OnSceneChange), profile,
-                         load, std::move(data));
+  return Show(std::move(profile), manager, {}, std::move(data), false).GetResult();
 }
 rt::Task<bool> UIManager::ShowAsync(Profile profile, Data data) {
   return ShowAsync(std::move(profile), AppCore::GetRes(), {}, std::move(data));
@@ -75,55 +70,100 @@ rt::Task<bool> UIManager::ShowAsync(Profile profile, ResManager manager, Data da
   return ShowAsync(std::move(profile), std::move(manager), {}, std::move(data));
 }
 rt::Task<bool> UIManager::ShowAsync(Profile profile, ResManager manager, rt::CancelToken token, Data data) {
-  if (!CanShow(profile)) co_return false;
-  if (DoShow(profile, data)) co_return true;
-  const uint64_t load = PrepareLoad(profile, "异步加载UI: ");
-  if (!load) co_return false;
   if (!token.CanBeCancelled()) token = AppCore::GetToken();
-  auto loading = manager->LoadAsync<rt::SceneObject>(profile->assetName, token, Res::ReleasePolicy::OnSceneChange);
-  co_await loading.End();
-  const bool isCancelled = token.IsCancelled() || loading.GetStatus() == rt::TaskStatus::Cancelled;
-  if (isCancelled && IsCurrent(profile, load)) Release(profile);
-  const Ref<Res::IRes> loaded = loading.GetResult();
-  co_return !isCancelled && OnLoadViewAsset(loaded, profile, load, data);
+  return Show(std::move(profile), std::move(manager), std::move(token), std::move(data), true);
 }
 
-bool UIManager::CanShow(const Profile& profile) const {
+rt::Task<bool> UIManager::Show(Profile profile, ResManager manager, rt::CancelToken token, Data data, bool isAsync) {
   if (!profile->viewClass) throw rt::ArgumentNullException("viewClass");
-  return !std::ranges::count(_closing, profile);
+  // While a mediator hears of its window's end, that is not shown again.
+  if (const WindowRef last = Find(profile); last && last->state == Window::Closing) co_return false;
+  if (DoShow(profile, data)) co_return true;
+  if (AppCore::GetStatus() >= HotfixStatus::Disposing) {
+    Log::Error("热更程序集已卸载");
+    co_return false;
+  }
+  Log::Info((isAsync ? "异步加载UI: " : "同步加载UI: ") + profile->assetName);
+  if (Find(*profile->viewClass)) {
+    Log::Info("已经加载了界面了" + NameOf(profile));
+    co_return false;
+  }
+  const WindowRef window = Add(profile, Window::Loading);
+  try {
+    const auto policy = Res::ReleasePolicy::OnSceneChange;
+    const Ref<Res::IRes> loaded = isAsync
+                                      ? co_await manager->LoadAsync<rt::SceneObject>(profile->assetName, token, policy)
+                                      : manager->Load<rt::SceneObject>(profile->assetName, policy);
+    if (window->state != Window::Loading)
+      Log::Info("界面已经被提前关闭了: " + NameOf(profile));
+    else if (!loaded || !loaded->IsLoaded())
+      Log::Error("Load UI Prefab failed: " + profile->assetName);
+    else if (!token.IsCancelled())
+      Open(window, loaded->GetResult<rt::SceneObject>(), data);
+  } catch (...) {
+    // Half a window would stay without its mask and its mediator's calls.
+    if (window->state <= Window::Open) DeleteView(window);
+    throw;
+  }
+  if (window->state == Window::Loading) DeleteView(window);
+  co_return window->state == Window::Open;
 }
+
+UIManager::WindowRef UIManager::Find(const Profile& profile) const {
+  const auto found = std::ranges::find(_windows, profile, &Window::profile);
+  return found == _windows.end() ? nullptr : *found;
+}
+UIManager::WindowRef UIManager::Find(const rt::Type& viewClass) const {
+  const auto found = std::ranges::find_if(_windows, [&](const WindowRef& each) {
+    return each->profile->viewClass == &viewClass && each->state <= Window::Open;
+  });
+  return found == _windows.end() ? nullptr : *found;
+}
+UIManager::WindowRef UIManager::Add(const Profile& profile, Window::State state) {
+  std::erase(_windows, Find(profile));
+  profile->Forget();
+  return _windows.emplace_back(std::make_shared<Window>(profile, state));
+}
+void UIManager::BringToFront(const WindowRef& window) {
+  std::erase(_windows, window);
+  _windows.push_back(window);
+  window->shownAt = rt::Time::GetAwakeTime();
+  for (const auto& object : {window->profile->maskObj, window->profile->uiObj})
+    if (object) object->GetTransform()->SetAsLastSibling();
+}
+
 bool UIManager::DoShow(const Profile& profile, const Data& data) {
   // A window whose object went with something else is over, and is loaded again.
-  if (auto last = _viewCaches.find(profile->viewClass); last != _viewCaches.end()) {
-    if (const Profile& held = last->second.profile; held->view && !held->uiObj) DeleteView(held);
-  }
-  if (!_isGuideStatus && profile->uiMaskType != UIMaskType::None) ClosePopViewNoMask(profile);
+  if (const WindowRef last = Find(*profile->viewClass); last && last->state == Window::Open && !last->profile->uiObj)
+    DeleteView(last);
+  if (profile->uiMaskType != UIMaskType::None) ClosePopViewNoMask(profile);
   Log::Info("Show UI: " + NameOf(profile) + " " + profile->assetName);
-  if (!std::ranges::count(_viewStack, profile) && profile->schema.attachLayer == ViewLayer::WindowLayer) HidePopUps();
+  if (profile->schema.attachLayer == ViewLayer::WindowLayer && !Find(*profile->viewClass)) {
+    for (const WindowRef& other : GetPopUps()) {
+      if (other->state == Window::Open && !other->profile->IsAniCloseing) Hide(other->profile);
+    }
+  }
 
   // Another profile may have the one window of the class.
-  auto cached = _viewCaches.find(profile->viewClass);
-  const Profile shown = cached == _viewCaches.end() ? profile : cached->second.profile;
-  if (!std::ranges::count(_viewStack, shown) && CheckNeedStackUI(shown)) _viewStack.push_back(shown);
-  if (cached == _viewCaches.end() || !shown->uiObj) return false;
-
-  const Ref<rt::SceneObject> object = shown->uiObj;
-  bool wasActive = object->GetActiveSelf();
-  if (shown->maskObj) shown->maskObj->GetTransform()->SetAsLastSibling();
-  object->GetTransform()->SetAsLastSibling();
-  object->SetActive(true);
+  const WindowRef window = Find(*profile->viewClass);
+  if (!window) return false;
+  BringToFront(window);
+  const Profile shown = window->profile;
+  if (!shown->uiObj) return false;
+  const bool wasActive = shown->uiObj->GetActiveSelf();
+  shown->uiObj->SetActive(true);
   if (shown->view) shown->view->data = data;
   if (Ref<ViewMediator> mediator = MediatorOf(shown)) rt::Guarded([&] { mediator->OnShowed(); });
-  if (!IsActive(shown)) return true;  // its mediator has closed or hidden it
-  if (!wasActive || shown->uiObj->GetName() == "UI_Win_Guide") AddMaskLayer(shown);
-  shown->uiObj->GetTransform()->SetAsLastSibling();
+  // Its mediator may have closed or hidden it.
+  if (IsActive(shown) && (!wasActive || shown->uiObj->GetName() == "UI_Win_Guide")) AddMaskLayer(shown);
   return true;
 }
-void UIManager::HidePopUps() {
-  // Their mediators may show and close windows.
-  for (const Profile& other : Profiles(_viewStack.rbegin(), _viewStack.rend())) {
-    if (other->schema.attachLayer == ViewLayer::PopupLayer && other->binder && !other->IsAniCloseing) Hide(other);
-  }
+std::vector<UIManager::WindowRef> UIManager::GetPopUps() const {
+  std::vector<WindowRef> popUps;
+  std::ranges::copy_if(_windows, std::back_inserter(popUps), [](const WindowRef& each) {
+    return each->profile->schema.attachLayer == ViewLayer::PopupLayer && CheckNeedStackUI(each->profile);
+  });
+  return popUps;
 }
 bool UIManager::CheckNeedStackUI(const Profile& profile) {
   return profile->schema.attachMode == UIAttachMode::HeapUp && profile->assetName != "UI_Win_Finger";
@@ -131,66 +171,27 @@ bool UIManager::CheckNeedStackUI(const Profile& profile) {
 void UIManager::ClosePopViewNoMask(const Profile& opening) {
   if (_isGuideStatus) return;
   if (opening->schema.attachLayer == ViewLayer::PopupLayer && opening->assetName == "UI_Pop_TextTip") return;
-  for (const Profile& other : Profiles(_viewStack)) {
-    if (IsActive(other) && other->schema.attachLayer == ViewLayer::PopupLayer && other->IsClosePopView) Close(other);
+  for (const WindowRef& other : GetPopUps()) {
+    if (other->profile->IsClosePopView && IsActive(other->profile) && other->profile->viewClass != opening->viewClass)
+      Close(other);
   }
 }
 
-uint64_t UIManager::PrepareLoad(const Profile& profile, const char* what) {
-  if (AppCore::GetStatus() >= HotfixStatus::Disposing) {
-    Log::Error("热更程序集已卸载");
-    return 0;
-  }
-  Log::Info(what + profile->assetName);
-  if (!_viewCaches.insert(profile->viewClass, {profile, ++_lastLoad})) {
-    Log::Info("已经加载了界面了" + NameOf(profile));
-    return 0;
-  }
-  return _lastLoad;
-}
-bool UIManager::IsCurrent(const Profile& profile, uint64_t load) const {
-  auto cached = _viewCaches.find(profile->viewClass);
-  return cached != _viewCaches.end() && cached->second.load == load;
-}
-void UIManager::Release(const Profile& profile) {
-  Remove(_viewStack, profile);
-  if (HasViewInCaches(profile)) _viewCaches.erase(profile->viewClass);
-}
-bool UIManager::OnLoadViewAsset(const Ref<Res::IRes>& loaded, const Profile& profile, uint64_t load, Data data) {
-  if (!loaded || !loaded->IsLoaded()) {
-    Log::Error("Load UI Prefab failed: " + profile->assetName);
-    return false;
-  }
-  if (!IsCurrent(profile, load)) {
-    Log::Info("界面已经被提前关闭了: " + NameOf(profile));
-    return false;
-  }
-  Ref<rt::SceneObject> object = rt::Copy(loaded->GetResult<rt::SceneObject>(), GetContainer(profile));
-  Ref<WindowView> view = MakeView(object, profile, *profile->viewClass);
+void UIManager::Open(const WindowRef& window, const Ref<rt::SceneObject>& asset, const Data& data) {
+  const Profile& profile = window->profile;
+  const Ref<WindowView> view = MakeView(rt::Copy(asset, GetContainer(profile)), profile, *profile->viewClass);
   profile->view = view;
-  view->data = std::move(data);
+  view->data = data;
+  window->state = Window::Open;
+  BringToFront(window);
   // From here on mediators are called, and each may close the window.
-  auto isOpen = [&] { return profile->view == view; };
-  AddView(profile);
-  if (!isOpen()) return false;
-  SetUp(profile, view);
-  Ref<ViewMediator> mediator = view->mediator.Lock();
+  auto isOpen = [&] { return window->state == Window::Open; };
+  if (profile->schema.attachMode == UIAttachMode::Replace) Replace(window);
+  if (isOpen()) view->Setup();
+  const Ref<ViewMediator> mediator = view->mediator.Lock();
   if (mediator && isOpen()) rt::Guarded([&] { mediator->OnShowed(); });
-  if (isOpen() && IsActive(profile)) {
-    AddMaskLayer(profile);
-    profile->uiObj->GetTransform()->SetAsLastSibling();
-  }
-  if (mediator && isOpen()) mediator->OnInitCompleted();
-  return true;
-}
-void UIManager::SetUp(const Profile& profile, const Ref<WindowView>& view) {
-  try {
-    view->Setup();
-  } catch (...) {
-    // Half a window would stay without its mask and its mediator's calls.
-    if (profile->view == view) DeleteView(profile);
-    throw;
-  }
+  if (isOpen() && IsActive(profile)) AddMaskLayer(profile);
+  if (mediator && isOpen()) rt::Guarded([&] { mediator->OnInitCompleted(); });
 }
 Ref<WindowView> UIManager::MakeView(const Ref<rt::SceneObject>& object, const Profile& profile,
                                     const rt::Type& viewClass) {
@@ -204,12 +205,9 @@ Ref<WindowView> UIManager::MakeView(const Ref<rt::SceneObject>& object, const Pr
 }
 void UIManager::BindUI(const Ref<rt::Transform>& transform, const rt::Type& viewClass, const Profile& profile) {
   if (profile) profile->viewClass = &viewClass;
+  if (Ref<UIManager> ui = profile ? AppCore::GetUI() : nullptr) ui->Add(profile, Window::Open);
   Ref<WindowView> view = MakeView(transform->GetSceneObject(), profile, viewClass);
   if (profile) profile->view = view;
-  if (Ref<UIManager> ui = profile ? AppCore::GetUI() : nullptr) {
-    if (ui->GetContainer(profile)) ui->GetLayer(profile).push_back(profile);
-    ui->_viewCaches[&viewClass] = {profile};
-  }
   view->Setup();
   if (Ref<ViewMediator> mediator = view->mediator.Lock()) mediator->OnShowed();
 }
@@ -217,11 +215,12 @@ void UIManager::BindUI(const Ref<rt::Transform>& transform, const rt::Type& view
 const Ref<rt::Transform>& UIManager::GetContainer(const Profile& profile) const {
   return _layerTrans[size_t(profile->schema.attachLayer)];
 }
-void UIManager::AddView(const Profile& profile) {
-  Profiles& layer = GetLayer(profile);
-  const Profile top = layer.empty() ? nullptr : layer.back();
-  if (GetContainer(profile)) layer.push_back(profile);
-  if (profile->schema.attachMode == UIAttachMode::Replace && top && top != profile && top->uiObj) DeleteView(top);
+void UIManager::Replace(const WindowRef& opening) {
+  const auto top = std::find_if(_windows.rbegin(), _windows.rend(), [&](const WindowRef& each) {
+    return each != opening && each->state != Window::Closing && each->profile->uiObj &&
+           each->profile->schema.attachLayer == opening->profile->schema.attachLayer;
+  });
+  if (top != _windows.rend()) DeleteView(*top);
 }
 void UIManager::AddMaskLayer(const Profile& profile) {
   if (profile->uiMaskType == UIMaskType::None) return;
@@ -247,7 +246,9 @@ void UIManager::AddMaskLayer(const Profile& profile) {
   }
   if (type == UIMaskType::GrayShut || type == UIMaskType::TransparentShut) {
     mask->AddComponent<rt::Button>()->onClick->AddListener([self = rt::WeakRef(this), shown = rt::WeakRef(profile)] {
-      if (Ref<UIManager> manager = self.Lock()) manager->Close(shown.Lock());
+      const Ref<UIManager> manager = self.Lock();
+      const WindowRef window = manager ? manager->Find(shown.Lock()) : nullptr;
+      if (window && rt::Time::GetAwakeTime() - window->shownAt >= kSecondTap) manager->Close(window);
     });
   }
   profile->maskObj = mask;
@@ -261,17 +262,22 @@ void UIManager::Hide(Profile profile) {
   if (profile->uiObj) profile->uiObj->SetActive(false);
 }
 void UIManager::Close(Profile profile) {
-  if (!profile || std::ranges::count(_closing, profile)) return;
-  Release(profile);
-  if (profile->uiObj) Log::Info("Close UI " + profile->assetName);
-  UICloseMode mode = profile->schema.closeMode;
-  DeleteView(profile, profile->uiObj && (mode == UICloseMode::Move || mode == UICloseMode::Recycle));
+  if (!profile) return;
+  // The window of another scene is closed all the same.
+  const WindowRef window = Find(profile);
+  Close(window ? window : std::make_shared<Window>(profile, Window::Open));
 }
-void UIManager::DeleteView(Profile profile, bool leavesObject) {
+void UIManager::Close(const WindowRef& window) {
+  if (window->state > Window::Open) return;
+  const Profile& profile = window->profile;
+  if (profile->uiObj) Log::Info("Close UI " + profile->assetName);
+  const UICloseMode mode = profile->schema.closeMode;
+  DeleteView(window, profile->uiObj && (mode == UICloseMode::Move || mode == UICloseMode::Recycle));
+}
+void UIManager::DeleteView(WindowRef window, bool leavesObject) {
   const Ref<UIManager> self(this);
-  _closing.push_back(profile);
-  Release(profile);
-  if (!leavesObject) Remove(GetLayer(profile), profile);
+  const Profile& profile = window->profile;
+  window->state = Window::Closing;
   rt::Destroy(std::exchange(profile->maskObj, nullptr));
   if (profile->uiObj) {
     rt::Guarded([&] { MvcUtil::PrepareDestoryViewObject(profile->view); });
@@ -284,34 +290,36 @@ void UIManager::DeleteView(Profile profile, bool leavesObject) {
     rt::Guarded([&] { MvcUtil::RemoveViewMediator(profile->view); });
     profile->view->mediator = nullptr;
   }
-  if (!leavesObject) profile->Forget();
-  Remove(_closing, profile);
+  if (leavesObject) {
+    window->state = Window::Left;
+    return;
+  }
+  profile->Forget();
+  std::erase(_windows, window);
 }
 void UIManager::CloseAll() {
-  Profiles all;
-  for (const Profiles& layer : _layerStack) {
-    for (const Profile& profile : layer) {
-      if (std::ranges::count(all, profile) == 0) all.push_back(profile);
+  // Their mediators may show others meanwhile, which stay.
+  const std::vector all = _windows;
+  for (size_t layer = 0; layer < kLayers; ++layer) {
+    for (const WindowRef& each : all) {
+      if (each->profile->schema.attachLayer == ViewLayer(layer)) Close(each);
     }
-  }
-  for (const Profile& profile : all) Close(profile);
-  // What is still being loaded does not appear any more. A window that a mediator has shown meanwhile stays whole.
-  all = _viewStack;
-  for (const auto& [viewClass, cached] : _viewCaches) all.push_back(cached.profile);
-  for (const Profile& profile : all) {
-    if (!std::ranges::count(GetLayer(profile), profile)) Release(profile);
   }
 }
 bool UIManager::CloseTopView() {
   // The key is for what the child sees. A window that is still being loaded counts.
-  const auto found = std::find_if(_viewStack.rbegin(), _viewStack.rend(),
-                                  [](const Profile& each) { return !each->view || IsActive(each); });
-  if (found == _viewStack.rend()) return false;
-  const Profile top = *found;
+  const auto found = std::find_if(_windows.rbegin(), _windows.rend(), [](const WindowRef& each) {
+    return CheckNeedStackUI(each->profile) &&
+           (each->state == Window::Loading || (each->state == Window::Open && IsActive(each->profile)));
+  });
+  if (found == _windows.rend()) return false;
+  const WindowRef window = *found;
+  const Profile& top = window->profile;
   if (!top->CanAndroidBack || (top->binder && top->binder->OnKeyboardBack())) return true;
+  // Those of the kind Full are left by their own buttons.
   ViewLayer layer = top->schema.attachLayer;
   if (layer != ViewLayer::WindowLayer && layer != ViewLayer::PopupLayer && layer != ViewLayer::ToastLayer) return false;
-  Close(top);
+  Close(window);
   return true;
 }
 
@@ -327,7 +335,8 @@ bool UIManager::IsShowing(const Profile& profile) const {
   return Exists(profile) && profile->uiObj->GetActiveInHierarchy();
 }
 bool UIManager::HasViewInCaches(const Profile& profile) const {
-  return std::ranges::any_of(_viewCaches, [&](const auto& cached) { return cached.second.profile == profile; });
+  const WindowRef window = Find(profile);
+  return window && window->state <= Window::Open;
 }
 rt::RectTransform* UIManager::GetLayerTransform(ViewLayer layer) const {
   const Ref<rt::Transform>& container = _layerTrans[size_t(layer)];

@@ -2,7 +2,6 @@
 #include <array>
 
 #include "app-3d/hotfix-core/ui/UIProfile.h"
-#include "engine/core/OrderedMap.h"
 #include "services/zqv/res/Res.h"
 
 namespace rt {
@@ -51,8 +50,8 @@ class UIManager : public rt::Object {
   void Hide(Profile profile);
   void Close(Profile profile);
   void CloseAll();
-  // Handles the back key for the top window that is not hidden. Returns true when the key was for a window, whether or
-  // not it closed.
+  // Handles the back key for the window that was shown last, of those that pile up and are not hidden, whatever their
+  // layers. Returns true when the key was for a window, whether or not it closed.
   bool CloseTopView();
 
   bool Exists(const Profile& profile) const;
@@ -69,32 +68,40 @@ class UIManager : public rt::Object {
 
  private:
   static constexpr size_t kLayers = 8;
-  using Profiles = std::vector<Profile>;
-  struct Cached {
-    Profile profile;
-    uint64_t load = 0;  // the number of the load that brings its window
+  // A profile's window, from its first show to its end.
+  struct Window {
+    enum State { Loading, Open, Closing, Left };  // Left: closed, but its object stays
+    const Profile profile;
+    State state;
+    double shownAt = 0;  // in awake time
   };
+  using WindowRef = std::shared_ptr<Window>;
 
-  bool CanShow(const Profile& profile) const;
+  WindowRef Find(const Profile& profile) const;
+  // The one that is loading or open.
+  WindowRef Find(const rt::Type& viewClass) const;
+  // In place of what the profile had before.
+  WindowRef Add(const Profile& profile, Window::State state);
+  void BringToFront(const WindowRef& window);
+
+  // Without `isAsync` it ends at once.
+  rt::Task<bool> Show(Profile profile, ResManager manager, rt::CancelToken token, Data data, bool isAsync);
+  // Shows a window that is there. False when it has to be loaded.
   bool DoShow(const Profile& profile, const Data& data);
-  void HidePopUps();
-  // Reserves the view class and gives the number of the load, or 0 when the template must not be loaded.
-  uint64_t PrepareLoad(const Profile& profile, const char* what);
-  bool OnLoadViewAsset(const rt::Ref<ZQV::Res::IRes>& loaded, const Profile& profile, uint64_t load, Data data);
-  bool IsCurrent(const Profile& profile, uint64_t load) const;
-  // Takes it out of the stack, and frees its view class unless another profile has that.
-  void Release(const Profile& profile);
+  // Those that pile up. A copy: their mediators may show and close windows.
+  std::vector<WindowRef> GetPopUps() const;
+  void Open(const WindowRef& window, const rt::Ref<rt::SceneObject>& asset, const Data& data);
   static rt::Ref<WindowView> MakeView(const rt::Ref<rt::SceneObject>& object, const Profile& profile,
                                       const rt::Type& viewClass);
-  void SetUp(const Profile& profile, const rt::Ref<WindowView>& view);
-  void AddView(const Profile& profile);
+  // The one in front on its layer goes.
+  void Replace(const WindowRef& opening);
   void AddMaskLayer(const Profile& profile);
+  void Close(const WindowRef& window);
   // Ends the window; with `leavesObject` all but its object.
-  void DeleteView(Profile profile, bool leavesObject = false);
+  void DeleteView(WindowRef window, bool leavesObject = false);
   void ClosePopViewNoMask(const Profile& opening);
   static bool CheckNeedStackUI(const Profile& profile);
   const rt::Ref<rt::Transform>& GetContainer(const Profile& profile) const;
-  Profiles& GetLayer(const Profile& profile) { return _layerStack[size_t(profile->schema.attachLayer)]; }
 
   const rt::Ref<rt::SceneObject> _root;
   const std::string _sceneName;
@@ -102,13 +109,9 @@ class UIManager : public rt::Object {
   rt::Ref<rt::Camera> _camera;
   rt::Ref<rt::RawImage> _backgroundRT;
   bool _isGuideStatus = false;
-  Profiles _viewStack;
-  rt::OrderedMap<const rt::Type*, Cached> _viewCaches;  // also those being loaded
-  uint64_t _lastLoad = 0;
-  // Their mediators are hearing of their end. Until that is over they are neither closed again nor shown.
-  Profiles _closing;
   std::array<rt::Ref<rt::Transform>, kLayers> _layerTrans;
-  std::array<Profiles, kLayers> _layerStack;
+  // In the order in which they were last shown, which within a layer is that on the screen.
+  std::vector<WindowRef> _windows;
 };
 
 }  // namespace Hotfix::Core

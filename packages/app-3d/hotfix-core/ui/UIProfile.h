@@ -44,8 +44,9 @@ enum class UIMaskType : int32_t {
   TransparentShut = 4,
   OnlyShow = GrayModal,
   TouchClose = GrayShut,
-  TouchCloseAlpha = TransparentModal,
-  NoMaskNoTouch = TransparentShut
+  // Finished games use these two names as they are, although they read the other way round.
+  TouchCloseAlpha = TransparentModal,  // a tap does nothing
+  NoMaskNoTouch = TransparentShut      // a tap closes the window
 };
 RT_ENUM(UIMaskType, None, GrayModal, GrayShut, TransparentModal, TransparentShut)
 

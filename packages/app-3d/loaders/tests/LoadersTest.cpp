@@ -1,3 +1,5 @@
+#include <random>
+
 #include "app-3d/loaders/AddressableLoader.h"
 #include "app-3d/loaders/BasicLoaderQueue.h"
 #include "app-3d/loaders/UrlAudioLoader.h"
@@ -11,11 +13,14 @@
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/text/Json.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/LayoutElement.h"
 #include "engine/ui/RawImage.h"
+#include "engine/ui/StackLayout.h"
 #include "engine/ui/UIImage.h"
 #include "engine/video/MediaDisplay.h"
 #include "engine/video/tests/Films.h"
 #include "services/caching/tests/RunningCache.h"
+#include "services/zqv/scene/ISubApps.h"
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/asset-toolkit/CatalogKit.h"
 
@@ -27,6 +32,8 @@ using rt::Ref;
 using rt::Vector2;
 using FillMode = LoaderUtil::FillMode;
 using LoadType = LoaderUtil::LoadType;
+using ZQV::Impl::Scene::ISubApp;
+using ZQV::Impl::Scene::ISubApps;
 
 rt::Bytes Png() { return rt::EncodePng({20, 10, std::vector<rt::Color32>(200, {255, 0, 0, 255})}); }
 rt::Bytes Bundle() {
@@ -36,6 +43,18 @@ rt::Bytes Bundle() {
                                  {"red.bytes", "rt.TextAsset", Png()},
                                  {"bad.bytes", "rt.TextAsset", {1, 2, 3}}});
 }
+
+// The game "hall", as far as loaders ask for it.
+struct Running : rt::Object, ISubApps, ISubApp {
+  RT_LOCAL_OBJECT(Running, ISubApps, ISubApp)
+  Ref<ISubApp> GetCurrentSubApp() override { return this; }
+  Ref<ISubApp> CreateSubApp(const std::string&) override { return nullptr; }
+  const std::string& GetAppId() const override { return id; }
+  bool GetIsStarted() const override { return true; }
+  bool GetIsUnloaded() const override { return false; }
+  rt::Task<> StartupAsync(std::string, rt::CancelToken, ZQV::Scene::Animation) override { return nullptr; }
+  const std::string id = "hall";
+};
 
 class Loaders : public test::RunningCache {
  protected:
@@ -126,6 +145,45 @@ TEST_F(Loaders, PlaceByFillMode) {
   EXPECT_EQ(put(New<rt::SceneObject>()->GetTransform(), FillMode::Center, 20, 10).Size(), Vector2(100, 100));
 }
 
+TEST_F(Loaders, KeepTheirContentAsLargeAsItsPlace) {
+  auto put = [&](const Ref<rt::SceneObject>& place, FillMode mode, const Ref<rt::SceneObject>& card = nullptr) {
+    const LoaderUtil::LoadOptions options{.fillMode = mode};
+    const Ref<rt::Texture> square = New<rt::Texture2D>(10, 10);
+    return card ? LoaderUtil::LoadIntoContainer(place->GetTransform(), card, true, options)
+                : LoaderUtil::LoadIntoContainer(place->GetTransform(), square, options);
+  };
+  auto sizeOf = [&](const Ref<rt::SceneObject>& content) {
+    loop.Step();
+    return content->GetTransform()->AsRect()->GetSize();
+  };
+  const auto stretched = Make<UrlLoader>(LoadType::Texture)->GetSceneObject();
+  stretched->GetTransform()->AsRect()->SetAnchors({0, 0}, {1, 1});
+  stretched->GetTransform()->AsRect()->SetSizeDelta({0, 0});
+  const auto backdrop = put(stretched, FillMode::Fill);
+  EXPECT_EQ(sizeOf(backdrop), Vector2(64, 64));
+  rt::Screen::Get().width = 128;
+  EXPECT_EQ(sizeOf(backdrop), Vector2(128, 128)) << "the phone was turned";
+
+  const auto row = Make<UrlLoader>(LoadType::Texture)->GetSceneObject();
+  row->GetTransform()->AsRect()->SetSizeDelta({60, 30});
+  row->AddComponent<rt::StackLayout>()->SetAxis(rt::Axis::Horizontal);
+  const auto place = Make<UrlLoader>(LoadType::Texture)->GetSceneObject();
+  place->GetTransform()->SetParent(row->GetTransform(), false);
+  place->AddComponent<rt::LayoutElement>()->SetFlexibleWidth(1);
+  EXPECT_EQ(sizeOf(put(place, FillMode::Fit)), Vector2(30, 30)) << "the row sizes its places in the next frame";
+
+  // The panel behind a card is a small picture that is stretched.
+  const auto card = New<rt::SceneObject>("card");
+  rt::RectTransform::Of(*card).SetSizeDelta({40, 20});
+  rt::RectTransform::Of(*card).SetAnchoredPosition({0, 5});
+  card->AddComponent<rt::UIImage>()->SetSprite(
+      New<rt::Sprite>(New<rt::Texture2D>(9, 9), rt::Rect(), Vector2{0.5f, 0.5f}));
+  EXPECT_EQ(sizeOf(put(stretched, FillMode::Center, card)), Vector2(40, 20));
+  const auto fitted = put(place, FillMode::Fit, card);
+  EXPECT_EQ(sizeOf(fitted), Vector2(60, 30));
+  EXPECT_EQ(fitted->GetTransform()->AsRect()->GetAnchoredPosition(), Vector2(0, 5)) << "a template keeps its offset";
+}
+
 TEST_F(Loaders, TakeATemplateFromADownloadedBundle) {
   const std::string url = Serve("/hall.bundle", Bundle());
   const auto ui = Make(LoadType::UIPrefab, url), plain = Make(LoadType::Prefab, url);
@@ -152,6 +210,13 @@ TEST_F(Loaders, PlayASound) {
   EXPECT_EQ(test::ListenSettled(loop).Peak(), 0);
   loader->PlayAudio();
   EXPECT_GT(test::ListenSettled(loop).At(500), 0.9);
+  loader->Reset();
+
+  const auto authored = New<rt::SceneObject>()->AddComponent<UrlAudioLoader>();
+  authored->url = loader->url;
+  authored->loadOnStart = true;
+  ASSERT_TRUE(loop.RunUntil([&] { return authored->IsDone(); }));
+  EXPECT_GT(test::ListenSettled(loop).At(500), 0.9) << "without any code";
 }
 
 TEST_F(Loaders, ShowAFilmWithPackedAlphaAndStartItUnlessTheDeviceIsPoor) {
@@ -231,7 +296,7 @@ TEST_F(Loaders, TheQueueKeepsItsLimit) {
   loop.Pass(0.1);
   server.Behave();
   for (size_t i = 1; i < 6; ++i) {
-    EXPECT_TRUE(loaders[i]->GetException()) << i;
+    EXPECT_FALSE(loaders[i]->IsLoading()) << i;
     loaders[i]->Reset();
     loaders[i]->Load();
   }
@@ -275,6 +340,50 @@ TEST_F(Loaders, LoadAgainWhereverAResetHasHitThem) {
   }
 }
 
+TEST_F(Loaders, ShowWhatTheyWereAskedForLast) {
+  std::mt19937 random(7);
+  auto below = [&](int count) { return int(random() % count); };
+  const auto queue = New<BasicLoaderQueue>();
+  const std::string urls[] = {Serve("/0", Png()), Serve("/1", Png())};
+  struct Place {
+    Ref<UrlLoader> loader;
+    bool isWanted = false;
+  } places[4];
+  for (int round = 0; round < 1000; ++round) {
+    SCOPED_TRACE(round);
+    Place& place = places[below(4)];
+    if (!place.loader) {
+      place = {Make(LoadType::Texture, urls[below(2)])};
+      place.loader->Queue = queue;
+    }
+    const auto object = place.loader->GetSceneObject();
+    switch (below(5)) {
+      case 0:
+      case 1:
+        place.loader->Load(), place.isWanted = true;
+        break;
+      case 2:
+        place.loader->Reset(), place.isWanted = false;
+        break;
+      case 3:
+        object->SetActive(!object->GetActiveSelf());
+        break;
+      case 4:
+        rt::DestroyImmediate(object), place = {};
+        break;
+    }
+    if (below(2)) loop.StepWithWorkers();
+    if (below(10)) continue;
+    for (const Place& each : places) {
+      if (!each.loader) continue;
+      ASSERT_TRUE(loop.RunUntil([&] { return !each.loader->IsLoading(); }));
+      ASSERT_FALSE(each.loader->GetException());
+      loop.Step();
+      ASSERT_EQ(CountContent(each.loader), each.isWanted);
+    }
+  }
+}
+
 TEST_F(Loaders, WhoGivesUpWaitingLeavesTheLoadToTheOthers) {
   const auto loader = Make(LoadType::Texture, Serve("/red.png", Png()));
   loader->Load();
@@ -287,6 +396,7 @@ TEST_F(Loaders, WhoGivesUpWaitingLeavesTheLoadToTheOthers) {
 }
 
 TEST_F(Loaders, StayEmptyAfterAResetHoweverManyHadAsked) {
+  rt::Time::SetTimeScale(0);  // as a game may while it shows an album
   const auto loader = Make(LoadType::Texture, Serve("/red.png", Png()));
   loader->Load();
   const rt::Task<> second = loader->LoadAsync();
@@ -312,6 +422,7 @@ TEST_F(Loaders, LoadByAddress) {
   ASSERT_TRUE(
       loop.Run(CatalogKit::LoadCatalogAsync(folders.Write("data/hall/catalog.json", rt::ToJson(content)), "hall")));
   EXPECT_TRUE(Load(Make<AddressableLoader>(LoadType::Prefab)).starts_with("资源加载器未设置"));
+  ISubApps::Current = New<Running>();
 
   for (auto [type, address, width] : {std::tuple{LoadType::UIPrefab, "card", 64},
                                       {LoadType::Texture, "red.png", 128},
@@ -320,7 +431,7 @@ TEST_F(Loaders, LoadByAddress) {
                                       {LoadType::Texture, "none.png", 0},
                                       {LoadType::Video, "card", 0}}) {
     const auto loader = Make<AddressableLoader>(type);
-    loader->SetResourceManager(ZQV::Res::GetOrNewManager("loaders", "hall"));
+    if (type != LoadType::Sprite) loader->SetResourceManager(ZQV::Res::GetOrNewManager("loaders", "hall"));
     loader->locationString = address;
     loader->loadAsBinary = loader->locationString.ends_with(".bytes");
     loader->disposeAssetOnDestroy = true;
@@ -332,6 +443,7 @@ TEST_F(Loaders, LoadByAddress) {
     loop.Pass(0.1);
     EXPECT_FALSE(texture.Lock());
   }
+  ISubApps::Current = nullptr;
   ZQV::Res::ClearEverything();
   CatalogKit::ClearEverything();
   rt::Assets::TearDown();

@@ -16,10 +16,10 @@ BackgroundJobWaiter::BackgroundJobWaiter(Options options, rt::CancelToken token)
 }
 
 BackgroundJobWaiter::BackgroundJobWaiter(float timeout, int priority, rt::CancelToken token)
-    : BackgroundJobWaiter({.expireTime = rt::Time::GetRealTime() + timeout, .priority = priority}, std::move(token)) {}
+    : BackgroundJobWaiter({.expireTime = rt::Time::GetAwakeTime() + timeout, .priority = priority}, std::move(token)) {}
 
 void BackgroundJobWaiter::CheckTimeout() {
-  if (rt::Time::GetRealTime() < OptionsData.expireTime) return;
+  if (rt::Time::GetAwakeTime() < OptionsData.expireTime) return;
   if (OptionsData.throwOnTimeout)
     SetFailed(std::make_exception_ptr(BackgroundJobTimeoutException()));
   else

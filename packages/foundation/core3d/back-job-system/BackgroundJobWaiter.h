@@ -28,7 +28,7 @@ class BackgroundJobTimeoutException : public rt::Exception {
 class BackgroundJobWaiter : public rt::Object, public IBackgroundJobWaiter {
   RT_OBJECT(BackgroundJobWaiter)
   struct Options {
-    double expireTime = std::numeric_limits<double>::infinity();  // of rt::Time::GetRealTime
+    double expireTime = std::numeric_limits<double>::infinity();  // of rt::Time::GetAwakeTime
     int priority = 0;
     bool throwOnTimeout = false;
   };

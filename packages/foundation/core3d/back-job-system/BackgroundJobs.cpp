@@ -98,7 +98,7 @@ rt::Ref<IBackgroundJobWaiter> BackgroundJobs::Wait(float timeout, bool throwOnTi
                                                    int priority) {
   BackgroundJobWaiter::Options options{.priority = priority};
   if (timeout > 0) {
-    options.expireTime = rt::Time::GetRealTime() + timeout;
+    options.expireTime = rt::Time::GetAwakeTime() + timeout;
     options.throwOnTimeout = throwOnTimeout;
   }
   auto waiter = rt::New<BackgroundJobWaiter>(options, std::move(token));

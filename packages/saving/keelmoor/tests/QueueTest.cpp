@@ -66,13 +66,23 @@ TEST_F(SaveQueue, PauseQuitAndEveryOtherEndDrainIt) {
   EXPECT_EQ(rt::Cast<FrameLoopAsyncIOImpl>(queue)->GetParentObject(),
             rt::New<FrameLoopAsyncIOImpl>()->GetParentObject());
   rt::Ref<rt::SceneObject> world;
-  std::function<void()> ends[] = {[] { rt::Application::SetPaused(true); }, [] { rt::Application::Quit(); },
-                                  [&] { queue->Dispose(); }, [&] { rt::DestroyImmediate(world); }};
+  rt::Task<> last;
+  // Others save when they hear of the pause.
+  const rt::Action<bool> addLast = [&](bool paused) {
+    if (paused) last = Add("delete", 'b');
+  };
+  auto pause = [&] {
+    rt::Application::onPause.Add(addLast);
+    rt::Application::SetPaused(true);
+    rt::Application::onPause.Remove(addLast);
+  };
+  std::function<void()> ends[] = {pause, [&] { addLast(true), rt::Application::Quit(); },
+                                  [&] { addLast(true), queue->Dispose(); },
+                                  [&] { addLast(true), rt::DestroyImmediate(world); }};
   for (auto& end : ends) {
     world = rt::New<rt::SceneObject>("world");
     queue = rt::New<FrameLoopAsyncIOImpl>(world);
     Add("save", 'a').Forget();
-    auto last = Add("delete", 'b');
     rt::Application::SetPaused(false);
     EXPECT_EQ(ran, "") << "resuming drains nothing";
     end();

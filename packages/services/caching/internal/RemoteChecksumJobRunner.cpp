@@ -51,7 +51,7 @@ class Runner : public rt::Object {
 
  private:
   void OnFrame() {
-    for (JobData& job : _jobs) job.timeLeft -= rt::Time::GetDeltaTime();
+    for (JobData& job : _jobs) job.timeLeft -= rt::Time::GetUnscaledDeltaTime();
     const auto due = std::ranges::find_if(_jobs, [](const JobData& job) { return job.timeLeft <= 0; });
     if (due == _jobs.end() || (_currentJob && !_currentJob.IsCompleted())) return;
     const JobData job = *due;

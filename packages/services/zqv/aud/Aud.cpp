@@ -2,7 +2,6 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
-#include "foundation/union/DidavUrezi.h"
 #include "services/zqv/EaseEvaluatorManager.h"
 #include "services/zqv/InitUtil.h"
 
@@ -16,9 +15,6 @@ const rt::StateReset reset(&Aud::ClearEverything, rt::Until::ProcessEnds);
 
 bool IsReady() { return Aud::CheckInit() && mAudioManager; }
 }  // namespace
-
-Aud::FadeOptions::FadeOptions(float fadeInTime, float fadeOutTime)
-    : FadeOptions(fadeInTime, {}, ::Kestrum::Zaziv::DidavUrezi::SoundVolume, fadeOutTime) {}
 
 Aud::FadeOptions::FadeOptions(float fadeInTime, rt::Box fadeInOption, float fadeInVolume, float fadeOutTime,
                               rt::Box fadeOutOption)

@@ -51,18 +51,17 @@ class Aud {
   RT_NESTED_ENUM(TempoType, EveryBeat, EveryBar)
 
   // Times are in seconds, and 0 means no fade. An ease is whatever a registered ease evaluator accepts; none is linear.
-  // A playback with fade options sounds at the host's volume for its kind, not at its channel's.
   class FadeOptions : public rt::Object {
     RT_OBJECT(FadeOptions)
-    FadeOptions() : FadeOptions(0) {}
-    explicit FadeOptions(float fadeInTime, float fadeOutTime = 0);
+    FadeOptions() = default;
+    explicit FadeOptions(float fadeInTime, float fadeOutTime = 0) : FadeInTime(fadeInTime), FadeOutTime(fadeOutTime) {}
     FadeOptions(float fadeInTime, rt::Box fadeInOption, float fadeInVolume, float fadeOutTime = 0,
                 rt::Box fadeOutOption = {});
 
-    float FadeInTime;
+    float FadeInTime = 0;
     rt::Box FadeInOption;
-    float FadeInVolume;  // follows the host's sound setting; the fade does not read it
-    float FadeOutTime;
+    float FadeInVolume = 1;  // where the fade leads, as a share of the playback's own volume
+    float FadeOutTime = 0;
     rt::Box FadeOutOption;
   };
 
@@ -73,8 +72,8 @@ class Aud {
     float DopplerLevel = 0;
     float Spread = 0;
     rt::AudioRolloffMode RollOffMode = {};
-    float MinDistance = 0;
-    float MaxDistance = 0;
+    float MinDistance = 1;
+    float MaxDistance = 500;
 
     // Copies all but the target.
     void ApplyTo(const rt::Ref<rt::AudioSource>& source) const;
@@ -142,6 +141,7 @@ class Aud {
     virtual bool GetDisposed() const = 0;
   };
 
+  // A sound's volume and mute are its own: those of its channel, of the host and of a fade come on top.
   class IAudioControl : public rt::Interface {
    public:
     RT_INTERFACE(IAudioControl)
@@ -211,7 +211,7 @@ class Aud {
   class ITempoAudioPlaybackInfo : public virtual IAudioPlaybackInfo {
    public:
     RT_INTERFACE(ITempoAudioPlaybackInfo)
-    // Raised with the number of the beat or bar, from 1 on. After a loop or a restart it needs SyncTempo.
+    // Raised with the number of the beat or bar, from 1 on, and again from 1 when the sound begins anew.
     virtual rt::Ref<TempoEvent> GetOnTempo() const = 0;
     // The beat or bar that contains the time is the next to be reported; -1 stands for the present position.
     virtual void SyncTempo(float time = -1) = 0;
@@ -264,7 +264,7 @@ class Aud {
     virtual const std::string& GetName() const = 0;
     virtual bool GetMute() const = 0;
     virtual void SetMute(bool value) = 0;
-    // Returns the volume, from 0 to 1, of the present playbacks and those to come.
+    // From 0 to 1, for the present playbacks and those to come. What the host allows comes on top.
     virtual float GetVolume() const = 0;
     virtual void SetVolume(float value) = 0;
     virtual PlayPolicy GetDefaultPlayPolicy() const = 0;
@@ -272,7 +272,7 @@ class Aud {
     virtual bool IsPaused() const = 0;
     virtual bool GetUsePercentVolume() const = 0;
     virtual void SetUsePercentVolume(bool value) = 0;
-    // The share of the host's sound volume that the present playbacks get, from 0 to 1.
+    // Another factor from 0 to 1, beside the volume.
     virtual float GetPercentVolume() const = 0;
     virtual void SetPercentVolume(float value) = 0;
     virtual rt::Ref<rt::AudioMixerGroup> GetMixerGroup() const = 0;

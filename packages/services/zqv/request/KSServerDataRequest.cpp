@@ -7,10 +7,9 @@
 #include "engine/core/text/Format.h"
 #include "engine/core/text/Number.h"
 #include "engine/device/Application.h"
+#include "engine/tasks/Delay.h"
 #include "engine/tasks/Threads.h"
 #include "engine/text/Guid.h"
-#include "foundation/core3d/CoreObject.h"
-#include "foundation/core3d/CoreTimer.h"
 #include "foundation/core3d/CoreToken.h"
 #include "foundation/core3d/natives/NativeCallbackInterface.h"
 #include "foundation/ksjson/KSJson.h"
@@ -26,7 +25,6 @@ namespace Kestrum::Nimbo::Product {
 RT_CLASS(KSServerDataRequest);
 
 using Brio::KSJson;
-using Zaziv::Core3D::CoreTimer;
 using Zaziv::Core3D::CoreToken;
 
 namespace {
@@ -34,11 +32,11 @@ constexpr const char* SERVER_URL_INDEX_KEY = "serverUrlIndex";
 constexpr const char* CALLBACK_NAME = "SERVER_DATA_EXCHANGE_CALLBACK";
 constexpr const char* kCancelled = "请求被取消";
 constexpr const char* kTimedOut = "请求超时";
-constexpr float kSweepSeconds = 3;
+constexpr double kSweepSeconds = 3;
 
 bool _initialized = false;
 int _serverMode = 0;
-uint32_t _sweepTimer = 0;
+rt::Ref<rt::CancelSource> _sweeps;
 rt::Ref<::ZQV::Save::IRegion> _region;
 rt::Ref<::ZQV::ILogger> _logger;
 std::vector<rt::Ref<KSServerDataRequest>> _inFlight;
@@ -48,6 +46,10 @@ void LogInfo(const std::string& text) {
 }
 void LogError(const std::string& text) {
   if (_logger) _logger->Error(Zaziv::HideSecrets(text));
+}
+
+rt::Task<> SweepRegularly(rt::Action<> sweep, rt::CancelToken end) {
+  for (;; rt::Guarded(sweep)) co_await rt::Delay(kSweepSeconds, rt::Clock::Unscaled, end);
 }
 
 std::string BodyText(const rt::Box& body) {
@@ -76,7 +78,8 @@ void KSServerDataRequest::Initialize() {
     _serverMode = info && info->IsDebugBuild() ? 0 : 1;
     if (_region) _region->SetValue(SERVER_URL_INDEX_KEY, _serverMode);
   }
-  if (!rt::Application::Get().isEditor) _sweepTimer = CoreTimer::AddInterval(&CheckTimeouts, kSweepSeconds);
+  _sweeps = rt::New<rt::CancelSource>();
+  if (!rt::Application::Get().isEditor) SweepRegularly(&CheckTimeouts, _sweeps->GetToken()).Forget();
   Zaziv::Core3D::NativeCallbackInterface::SetNativeHandler(CALLBACK_NAME, &OnServerData);
   _initialized = true;
 }
@@ -282,8 +285,7 @@ void KSServerDataRequest::Release() {
 void KSServerDataRequest::ClearEverything() {
   for (const auto& request : std::vector(_inFlight)) request->CancelAndRelease();
   std::exchange(_inFlight, {});
-  if (Zaziv::Core3D::CoreObject::Ins) CoreTimer::Remove(_sweepTimer);
-  _sweepTimer = 0;
+  if (const auto sweeps = std::exchange(_sweeps, nullptr)) sweeps->Cancel();
   _initialized = false;
   if (_region) _region->Dispose();
   _region = nullptr;

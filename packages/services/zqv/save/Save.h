@@ -27,7 +27,7 @@ class Save {
  public:
   enum class SavingPolicy : int32_t {
     Cached = 0,     // in the background
-    Manual = 1,     // when Save() is called, as always
+    Manual = 1,     // when Save() is called, as always; a pause writes nothing
     Immediate = 2,  // with every change
   };
   RT_NESTED_ENUM(SavingPolicy, Cached, Manual, Immediate)

@@ -7,6 +7,7 @@
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/InitUtil.h"
 #include "services/zqv/scene/DisposeOnFailure.h"
+#include "services/zqv/scene/ISubApps.h"
 #include "services/zqv/scene/internal/SceneSwitchSessionBase.h"
 
 namespace ZQV {
@@ -23,6 +24,9 @@ RT_CLASS(Scene::ActionMiddleware, RT_BASES(Scene::ISwitchSceneMiddleware));
 RT_CLASS(Scene::AsyncActionMiddleware, RT_BASES(Scene::ISwitchSceneMiddleware));
 
 namespace {
+using Impl::Scene::ISubApps;
+using Session = Impl::Scene::Nimbo::SceneSwitchSessionBase;
+
 bool _initialized = false;
 bool _wasUsed = false;
 rt::Ref<Scene::ISwitchSessionFactory> _sessionFactory;
@@ -57,6 +61,18 @@ rt::Task<> GoBackAsync(std::optional<Scene::Tag> tag, rt::CancelToken token, Sce
 
 rt::Task<> GoRootAsync(Scene::Animation animation) {
   if (Scene::CheckInit()) co_await Begin(_gobackMan->GoRoot(std::move(animation)), {});
+}
+
+// For a switch that nobody awaits: where it fails with the old scene gone, the child is led back there.
+rt::Task<> OrBack(rt::Task<> run) {
+  co_await run.End();
+  const bool isNowhere = run.GetError() && rt::SceneManager::GetActiveScene()->GetName() == Session::kLoadingScene;
+  const auto before = isNowhere && _gobackMan && !Scene::IsSwitching() ? _gobackMan->GetCurrent() : nullptr;
+  const auto game = ISubApps::Current ? ISubApps::Current->GetCurrentSubApp() : nullptr;
+  // Whoever launches another game leads back from it.
+  if (before && game && game->GetAppId() == before->GetAppId())
+    Scene::DirectSwitchAsync(before->GetAppId(), before->GetSceneName(), before->GetTag()).Forget();
+  run.GetResult();
 }
 }  // namespace
 
@@ -157,13 +173,13 @@ rt::Task<> Scene::DirectSwitchThrows(std::string appId, std::string sceneName, T
   return DirectSwitchAsync(std::move(appId), std::move(sceneName), tag, std::move(animation));
 }
 void Scene::DirectSwitchThrows(const std::string& appId, const std::string& sceneName) {
-  DirectSwitchAsync(appId, sceneName).Forget();
+  OrBack(DirectSwitchAsync(appId, sceneName)).Forget();
 }
 void Scene::DirectSwitch(const std::string& appId, const std::string& sceneName) {
   DirectSwitch(appId, sceneName, Tag::Normal);
 }
 void Scene::DirectSwitch(const std::string& appId, const std::string& sceneName, Tag tag, Animation animation) {
-  rt::GuardedAsync([=] { return DirectSwitchAsync(appId, sceneName, tag, animation); }).Forget();
+  rt::GuardedAsync([=] { return OrBack(DirectSwitchAsync(appId, sceneName, tag, animation)); }).Forget();
 }
 
 rt::Task<rt::Ref<ISceneRes>> Scene::AddSceneAsync(std::string appId, std::string sceneName, Animation animation) {
@@ -187,11 +203,11 @@ void Scene::SetCurrentSceneTag(const std::string& appId, const std::string& scen
   if (CheckInit()) _gobackMan->SetCurrentScene(appId, sceneName, tag);
 }
 
-void Scene::GoBack(Animation switchAnim) { GoBackAsync({}, {}, std::move(switchAnim)).Forget(); }
+void Scene::GoBack(Animation switchAnim) { OrBack(GoBackAsync({}, {}, std::move(switchAnim))).Forget(); }
 void Scene::GoBack(Tag sceneTag, rt::CancelToken token, Animation switchAnim) {
-  GoBackAsync(sceneTag, std::move(token), std::move(switchAnim)).Forget();
+  OrBack(GoBackAsync(sceneTag, std::move(token), std::move(switchAnim))).Forget();
 }
-void Scene::GoRoot(Animation switchAnim) { GoRootAsync(std::move(switchAnim)).Forget(); }
+void Scene::GoRoot(Animation switchAnim) { OrBack(GoRootAsync(std::move(switchAnim))).Forget(); }
 rt::Ref<Scene::ISwitchSession> Scene::GoBackSession(Animation switchAnim) {
   return CheckInit() ? _gobackMan->GoBack(std::move(switchAnim)) : nullptr;
 }

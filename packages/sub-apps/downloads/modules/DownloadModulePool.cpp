@@ -6,6 +6,7 @@
 #include "engine/core/text/Format.h"
 #include "engine/core/text/Text.h"
 #include "engine/tasks/Delay.h"
+#include "engine/tasks/Time.h"
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/cheat/Cheat.h"
 #include "services/zqv/fidi/FiDi.h"
@@ -129,13 +130,13 @@ bool DownloadModulePool::IsInUse(const std::string& path) const {
 bool DownloadModulePool::IsInUnsafeMode(const std::string& appId) {
   auto found = _unsafeSubApps.find(appId);
   if (found == _unsafeSubApps.end()) return false;
-  if (found->second >= rt::DateTime::Now()) return true;
+  if (found->second >= rt::Time::GetAwakeTime()) return true;
   _unsafeSubApps.erase(found);
   return false;
 }
 
 void DownloadModulePool::EnterUnsafeMode(const std::string& appId) {
-  _unsafeSubApps[appId] = rt::DateTime::Now() + rt::TimeSpan::FromMinutes(1);
+  _unsafeSubApps[appId] = rt::Time::GetAwakeTime() + 60;
 }
 
 RT_CLASS(DownloadModulePool);

@@ -2,7 +2,6 @@
 #include "engine/core/OrderedMap.h"
 #include "engine/tasks/CancelToken.h"
 #include "engine/tasks/Task.h"
-#include "engine/text/DateTime.h"
 #include "services/zqv/dl/DL.h"
 
 namespace App::Main {
@@ -78,7 +77,7 @@ class DownloadModulePool : public rt::Object {
   void PrintDownloads();
 
   rt::OrderedMap<std::string, rt::Ref<DownloadInfo>> _downloadInfos;  // by address and checksum
-  rt::OrderedMap<std::string, rt::DateTime> _unsafeSubApps;           // and when their mode ends
+  rt::OrderedMap<std::string, double> _unsafeSubApps;                 // and when their mode ends, in awake time
 };
 
 }  // namespace App::Main

@@ -62,7 +62,7 @@ class ReadyListener {
 rt::Task<> WaitUntilReady(rt::Ref<SubApp> subApp, rt::Ref<HotfixDomain> domain, rt::Ref<ILaunchedScene> scene,
                           std::string names, rt::CancelToken token) {
   const ReadyListener listener(subApp, names);
-  const double start = rt::Time::GetRealTime();
+  const double start = rt::Time::GetAwakeTime();
   CrashReportHelper::PrintLog("[3D] SScene IsReady: Waiting. " + names);
   while (!listener.IsReady()) {
     token.ThrowIfCancelled();
@@ -75,7 +75,7 @@ rt::Task<> WaitUntilReady(rt::Ref<SubApp> subApp, rt::Ref<HotfixDomain> domain, 
       break;
     }
     ZQV::Log::Info("[3D] SScene IsReady: Checking. " + names);
-    int seconds = int(rt::Time::GetRealTime() - start);
+    int seconds = int(rt::Time::GetAwakeTime() - start);
     bool complains = seconds >= 10 && seconds % 3 == 0;
     if (complains) ZQV::Log::Error("[3D] SScene IsReady: 场景尚未发送Ready通知! " + names);
     co_await rt::Delay(complains ? 0.55 : 0.1, rt::Clock::Unscaled, token);

@@ -138,7 +138,7 @@ rt::Task<> SubApp::StartupAsync(rt::CancelToken token, Animation animation) {
 
 bool SubApp::IsAnyStartGoingOn() { return !starts.empty(); }
 rt::Task<> SubApp::EndStarts(double deadline, rt::CancelToken token) {
-  for (CancelStarts(); IsAnyStartGoingOn() && rt::Time::GetRealTime() < deadline; CancelStarts())
+  for (CancelStarts(); IsAnyStartGoingOn() && rt::Time::GetAwakeTime() < deadline; CancelStarts())
     co_await rt::NextFrame(token);
   std::exchange(starts, {});
 }

@@ -77,7 +77,7 @@ rt::Task<> EndEarlierStarts() {
     Waiting() { ++waitingLaunches; }
     ~Waiting() { --waitingLaunches; }
   } waiting;
-  co_await SubApp::EndStarts(rt::Time::GetRealTime() + SubApp::kEndingTime, Zaziv::DidavUrezi::GetGameExitToken());
+  co_await SubApp::EndStarts(rt::Time::GetAwakeTime() + SubApp::kEndingTime, Zaziv::DidavUrezi::GetGameExitToken());
 }
 
 rt::Task<> LaunchByIndex(std::string appId, SubAppSystem::Animation animation, SubAppLaunchMode mode, int entryIndex) {

@@ -11,11 +11,11 @@ RT_CLASS(WaitForSceneReadyContext);
 
 rt::Task<> WaitForSceneReadyContext::WaitForCompletion() {
   _caster->Add("SceneReady", {this, &WaitForSceneReadyContext::OnSceneReady});
-  const double start = rt::Time::GetRealTime();
+  const double start = rt::Time::GetAwakeTime();
   // The channel ends with the sub-app: nobody will say any more that its scene is ready.
   while (!_sceneReady && ZQV::Cast::Get(_caster->GetName(), false) == _caster) {
     co_await rt::Delay(0.1, rt::Clock::Unscaled);
-    if (rt::Time::GetRealTime() - start <= 10) continue;
+    if (rt::Time::GetAwakeTime() - start <= 10) continue;
     co_await rt::Delay(2.9, rt::Clock::Unscaled);
     ZQV::Log::Error("当前场景尚未发送Ready()通知，请检查场景准备代码！");
   }

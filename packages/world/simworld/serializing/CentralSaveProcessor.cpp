@@ -1,8 +1,8 @@
 #include "world/simworld/serializing/CentralSaveProcessor.h"
 
 #include "engine/core/Describe.h"
+#include "engine/device/Application.h"
 #include "world/simworld/SimWorldMan.h"
-#include "world/simworld/entity/mono-events/MonoEventsExtensions.h"
 #include "world/simworld/serializing/internal/ContainerFolder.h"
 #include "world/simworld/time-zone/TimeZoneMan.h"
 
@@ -17,8 +17,7 @@ CentralSaveProcessor::CentralSaveProcessor()
       _tz(rt::New<TimeZoneMember>()) {
   SimWorldMan::GetTimeZones()->SwitchTimeZone(_tz, TimeZoneNames::RealWorld);
   _tz->AddInterval(kSecondsBetweenBackups, {rt::WeakRef(this), &CentralSaveProcessor::BackupTimer}, true);
-  MonoEventsExtensions::HandleApplicationPauseEvent(SimWorldMan::GetRoot(),
-                                                    {rt::WeakRef(this), &CentralSaveProcessor::OnApplicationPause});
+  rt::Application::onSave.Add({rt::WeakRef(this), &CentralSaveProcessor::Flush});
 }
 
 rt::Ref<ContainerFolder> CentralSaveProcessor::GetFolder(const std::string& path) {
@@ -74,8 +73,7 @@ void CentralSaveProcessor::BackupTimer() {
   }
 }
 
-void CentralSaveProcessor::OnApplicationPause(bool paused) {
-  if (!paused) return;
+void CentralSaveProcessor::Flush() {
   SimWorldMan::GetLogger()->Info("Flush Saves");
   // Storing flushes each container to the disk.
   for (const auto& [path, folder] : _folders) folder->RetryStoring();
@@ -84,8 +82,7 @@ void CentralSaveProcessor::OnApplicationPause(bool paused) {
 }
 
 void CentralSaveProcessor::OnDispose() {
-  MonoEventsExtensions::UnHandleApplicationPauseEvent(SimWorldMan::GetRoot(),
-                                                      {rt::WeakRef(this), &CentralSaveProcessor::OnApplicationPause});
+  rt::Application::onSave.Remove({rt::WeakRef(this), &CentralSaveProcessor::Flush});
   _asyncIO->ForceComplete();
   // A container that somebody has left open could not be opened by the next world.
   for (auto& serializer : std::vector(_activeSerializers)) serializer->Dispose();

@@ -33,7 +33,7 @@ class CentralSaveProcessor : public SingletonProcessor<CentralSaveProcessor> {
   void OnKeelmoorDataLoaded(const ISimWorldKeelmoor::EventArgs& args);
   void BackupTimer();
   static rt::Task<> KeelmoorBackupAsync(rt::Ref<ISimWorldKeelmoor> km, rt::Ref<::Keelmoor::AsyncIO> asyncIO);
-  void OnApplicationPause(bool paused);
+  void Flush();
 
   rt::Ref<::Keelmoor::AsyncIO> _asyncIO;
   std::vector<rt::Ref<ISimWorldKeelmoor>> _activeKeelmoors;

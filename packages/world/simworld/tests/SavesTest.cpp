@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "engine/device/Application.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "world/simworld/serializing/internal/ContainerFolder.h"
@@ -42,6 +43,16 @@ TEST_F(SavesTest, RecordsSaveThemselvesAndComeBackWithAllBelowThem) {
   Restart();
   EXPECT_EQ(ToText(Load()->GetData()), "spring(1:new 10:day10(5:ant) 11:day11)");
   EXPECT_EQ(log.Lines(rt::LogType::Exception), std::vector<std::string>());
+}
+
+TEST_F(SavesTest, APauseWritesAlsoWhatOthersNoteWhenTheyHearOfIt) {
+  auto root = Load();
+  const rt::Action<bool> note = [&](bool) { root->GetData()->SetText("bee"); };
+  rt::Application::onPause.Add(note);
+  rt::Application::SetPaused(true);
+  rt::Application::onPause.Remove(note);
+  EXPECT_NE(ReadText(PathOf("diary.smfs")).find("bee"), std::string::npos);
+  rt::Application::SetPaused(false);
 }
 
 TEST_F(SavesTest, ARenamedRecordIsNotLeftBehind) {

@@ -1,3 +1,5 @@
+#include <random>
+
 #include "engine/audio/tests/Ear.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/Delay.h"
@@ -7,7 +9,6 @@
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/aud/internal/master/SimpleAudioObjectPool.h"
 #include "services/zqv/aud/tests/Tones.h"
-#include "services/zqv/cast/Cast.h"
 #include "tests/support/LogCapture.h"
 
 namespace aud_test {
@@ -88,6 +89,72 @@ TEST_F(Sound, VolumesOfChannelAndMixerMultiply) {
   EXPECT_THROW(channel->Play("500"), rt::ObjectDisposedException);
 }
 
+// A parent's slider, a channel, the sound itself and its fades: whoever changes one of them leaves the others alone.
+TEST_F(Sound, WhatIsHeardIsTheProductOfAllVolumes) {
+  std::mt19937 random(5);
+  auto below = [&](int count) { return int(random() % count); };
+  auto volume = [&] { return std::array{0.0f, 0.2f, 0.5f, 1.0f}[below(4)]; };
+  struct Voice {
+    Ref<Aud::IAudioChannel> channel;
+    int hertz;
+    Aud::Playback playback;
+    float own = 1, fadedTo = 1;
+    bool isMuted = false, isPaused = false;
+  };
+  Voice voices[] = {{Aud::GetChannel("hall.bgm"), 500}, {channel, 700}, {channel, 900}};
+  for (int round = 0; round < 1000; ++round) {
+    SCOPED_TRACE(round);
+    Voice& voice = voices[below(3)];
+    if (!voice.playback || below(20) == 0) {
+      const bool fades = below(2);
+      auto options = fades ? Fades(0.01f * float(below(3)), 0.01f) : New<Aud::PlayOptions>();
+      if (fades) options->FadeOptions->FadeInVolume = volume();
+      options->Loop = true, options->PlayPolicy = Policy::Multiple;
+      if (voice.playback) voice.playback->Dispose();
+      voice.playback = voice.channel->Play(std::to_string(voice.hertz), options);
+      voice.own = 1, voice.fadedTo = fades ? options->FadeOptions->FadeInVolume : 1;
+      voice.isMuted = voice.isPaused = false;
+    }
+    switch (below(8)) {
+      case 0:
+        DidavUrezi::BgmVolume = below(4) ? volume() : -1;
+        break;
+      case 1:
+        DidavUrezi::SoundVolume = below(4) ? volume() : -1;
+        break;
+      case 2:
+        voice.channel->SetVolume(volume());
+        break;
+      case 3:
+        voice.channel->SetPercentVolume(volume());
+        break;
+      case 4:
+        voice.channel->SetMute(below(2));
+        break;
+      case 5:
+        voice.playback->SetVolume(voice.own = volume());
+        break;
+      case 6:
+        voice.playback->SetMute(voice.isMuted = below(2));
+        break;
+      case 7:
+        (voice.isPaused = !voice.isPaused) ? voice.playback->Pause(below(2)) : voice.playback->UnPause();
+        break;
+    }
+    Listen(0.02);
+    const Heard heard = Settled();
+    for (const Voice& each : voices) {
+      if (!each.playback) continue;
+      const bool isMusic = each.hertz == 500 && DidavUrezi::BgmVolume >= 0;
+      const float host = isMusic ? DidavUrezi::BgmVolume : DidavUrezi::SoundVolume;
+      const bool isSilent = each.isMuted || each.isPaused || each.channel->GetMute();
+      const float product = (host < 0 ? 1 : host) * each.channel->GetVolume() * each.channel->GetPercentVolume() *
+                            each.own * each.fadedTo;
+      ASSERT_NEAR(heard.At(each.hertz), isSilent ? 0 : product, 2e-3) << each.hertz;
+    }
+  }
+}
+
 TEST_F(Sound, TwoPlaysGiveWhatThePolicySays) {
   using enum Aud::MaxNumPlayStrategy;
   // The first play is "500" at half volume, with priority 5.
@@ -150,7 +217,7 @@ TEST_F(Sound, FadesInAndOutAndReturnsToThePool) {
   EXPECT_TRUE(playback->GetDisposed() && channel->GetAudioList().empty() && !channel->GetCurrentAudio());
   EXPECT_EQ(CountIdle(), 1);
   EXPECT_EQ(channel->Play("700")->GetSource(), source);
-  EXPECT_NEAR(After(0.01, 700), 1, 1e-3);
+  EXPECT_NEAR(After(0.01, 700), 0.8, 1e-3);
 }
 
 TEST_F(Sound, AFadeFollowsTheHostAndHaltsInAPause) {
@@ -216,8 +283,6 @@ TEST_F(Sound, PausesAndStopsAlongTheEase) {
   EXPECT_NEAR(After(0.1, 500), 1, 1e-3);
   EXPECT_NEAR(playback->GetSource()->GetTime(), 1, 0.015);
 
-  ZQV::Cast::GetDefault()->Send("GameSoundSetting", Kestrum::Zaziv::SoundSettings{0.1f, 0.2f});
-  EXPECT_EQ(options->FadeOptions->FadeInVolume, 0.2f);
   channel->StopAll();
   EXPECT_NEAR(After(0.2, 500), 0.77, 0.025);
   EXPECT_EQ(completions, 0);
@@ -321,6 +386,11 @@ TEST_F(Sound, APreloadPlaysAgainOnItsOwnSourceAtItsTarget) {
     EXPECT_NEAR(Settled().At(500), 0.25, 1e-3);
     EXPECT_EQ(channel->GetAudioList().size(), 1u);
   }
+  // Somebody may set the reach alone.
+  options->SpacialSettings = {
+      .Target = options->SpacialSettings.Target, .SpatialBlend = 1, .Spread = 180, .MaxDistance = 20};
+  channel->Play(preload, options);
+  EXPECT_NEAR(Settled().At(500), 0.25, 1e-3);
   preload->Dispose();
   EXPECT_EQ(Settled().Peak(), 0);
   EXPECT_TRUE(channel->GetAudioList().empty());
@@ -401,6 +471,7 @@ TEST_F(Sound, TracksCrossFadeInStep) {
   EXPECT_EQ(positionOf(0), positionOf(1));
   channel->SetVolume(0.8f);
   expect(0.05, 0, 0.8);
+  channel->SetVolume(1);
   player->SetVolume(0.5f);
   expect(0.03, 0, 0.5);
   for (bool immediate : {false, true}) {
@@ -452,6 +523,10 @@ TEST_F(Sound, ASequencePlaysInOrder) {
     EXPECT_EQ(heard, expected);
     EXPECT_TRUE(!player && player->GetDisposed());
   }
+  auto gapped = channel->PlaySequence(Aud::KeyList{{"missing", {}}, {"300 0.03", {}}, {"missing", {}}});
+  EXPECT_NEAR(After(0.02, 300), 1, 1e-3) << "a word may have no sound in the child's language";
+  Listen(0.05);
+  EXPECT_FALSE(gapped);
   channel->PlaySequence(Aud::KeyList{{"300 0.03", {}}})->StopSequence(Normal);
   EXPECT_EQ(Listen(0.1).Peak(), 0);
 }
@@ -482,6 +557,15 @@ TEST_F(Sound, BeatsKeepTimeThroughAMinute) {
   player->SyncTempo();
   loop.Step();
   EXPECT_EQ(beats, (std::vector{3, 4, 4}));
+  player->Dispose();
+
+  auto looping = New<Aud::PlayOptions>();
+  looping->Loop = true;
+  player = channel->PlayWithTempo("500 2", looping, 120);
+  player->GetOnTempo()->AddListener([&](int beat) { beats.push_back(beat); });
+  beats.clear();
+  loop.Pass(4);
+  EXPECT_EQ(beats, (std::vector{1, 2, 3, 1, 2, 3})) << "a song that begins again has its beats";
 }
 
 }  // namespace aud_test

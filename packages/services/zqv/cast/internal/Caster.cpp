@@ -27,33 +27,41 @@ using AnswerResult = ::ZQV::Cast::AnswerResult;
 constexpr int kMaxRounds = 255;
 
 void Caster::Add(const Key& key, const Handler& handler) {
-  const std::string text = key.GetText();
-  if (m_EventInfos.Find([&](const CasterInfo& info) { return info.key == text && info.handler == handler; })) return;
-  m_EventInfos.Add({text, handler.GetAssemblyHash(), handler});
+  auto& listeners = m_EventInfos[key.GetText()];
+  if (!listeners) listeners = std::make_shared<Listeners>();
+  if (listeners->Find([&](const CasterInfo& info) { return info.handler == handler; })) return;
+  listeners->Add({handler.GetAssemblyHash(), handler});
+}
+
+std::shared_ptr<Caster::Listeners> Caster::FindListeners(const std::string& key) const {
+  const auto found = m_EventInfos.find(key);
+  return found == m_EventInfos.end() || found->second->IsEmpty() ? nullptr : found->second;
 }
 
 void Caster::Remove(const Key& key, const Handler& handler) {
-  m_EventInfos.Remove([&, text = key.GetText()](auto& info) { return info.key == text && info.handler == handler; });
+  if (const auto listeners = FindListeners(key.GetText()))
+    listeners->Remove([&](const CasterInfo& info) { return info.handler == handler; });
 }
 
 void Caster::Remove(const Key& key) {
-  m_EventInfos.Remove([text = key.GetText()](const CasterInfo& info) { return info.key == text; });
+  if (const auto entry = m_EventInfos.extract(key.GetText())) entry.mapped()->Clear();
 }
 
 bool Caster::Send(const Key& key, const rt::Box& data) {
-  auto listens = [text = key.GetText()](const CasterInfo& info) { return info.key == text; };
-  if (!m_EventInfos.Find(listens)) return false;
+  const std::string text = key.GetText();
+  const auto listeners = FindListeners(text);
+  if (!listeners) return false;
   if (m_InvokeCount == 255) throw rt::StackOverflowException("too many sends within each other on " + _name);
   rt::Ref<Caster> self(this);
   ++m_InvokeCount;
-  m_EventInfos.ForEach(
+  listeners->ForEach(
       [&](const CasterInfo& info) {
-        if (listens(info) && ::ZQV::Cast::IsAlive(info.assemblyHash)) rt::Guarded([&] { info.handler.Invoke(data); });
+        if (::ZQV::Cast::IsAlive(info.assemblyHash)) rt::Guarded([&] { info.handler.Invoke(data); });
         return true;
       },
       kMaxRounds);
   --m_InvokeCount;
-  return m_EventInfos.Find(listens);
+  return bool(FindListeners(text));
 }
 
 namespace {
@@ -152,14 +160,17 @@ void Caster::EndProcessors(const std::function<bool(const QueryInfos::value_type
 }
 
 void Caster::Clear(int32_t assemblyHash) {
-  m_EventInfos.Remove([&](const CasterInfo& info) {
-    return info.assemblyHash == assemblyHash || !::ZQV::Cast::IsAlive(info.assemblyHash);
-  });
+  // What dies may come back to this caster.
+  for (const auto& [key, listeners] : std::map(m_EventInfos)) {
+    listeners->Remove([&](const CasterInfo& info) {
+      return info.assemblyHash == assemblyHash || !::ZQV::Cast::IsAlive(info.assemblyHash);
+    });
+  }
   EndProcessors([&](const auto& entry) { return entry.second.assemblyHash == assemblyHash; });
 }
 
 void Caster::ClearAll() {
-  m_EventInfos.Clear();
+  for (const auto& [key, listeners] : std::exchange(m_EventInfos, {})) listeners->Clear();
   EndProcessors([](const auto&) { return true; });
 }
 
@@ -168,13 +179,14 @@ std::string Caster::ToString() const {
   text += rt::Format("QueryInfos: {0}\n", int64_t(m_QueryInfos.size()));
   for (auto& [key, info] : m_QueryInfos)
     text += "QueryProcessor: " + key + " -> " + std::string(info.processor->AsObject().GetType().GetFullName()) + "\n";
-  std::map<std::string, std::string> listeners;
-  m_EventInfos.ForEach([&](const CasterInfo& info) {
-    listeners[info.key] += rt::Format("    {0}, {1}\n", info.assemblyHash, info.handler.GetTypeName());
-    return true;
-  });
-  text += rt::Format("EventInfos: {0}\n", int64_t(listeners.size()));
-  for (auto& [key, lines] : listeners) text += "EventProcessor: " + key + " -> \n" + lines;
+  text += rt::Format("EventInfos: {0}\n", int64_t(m_EventInfos.size()));
+  for (auto& [key, listeners] : m_EventInfos) {
+    text += "EventProcessor: " + key + " -> \n";
+    listeners->ForEach([&](const CasterInfo& info) {
+      text += rt::Format("    {0}, {1}\n", info.assemblyHash, info.handler.GetTypeName());
+      return true;
+    });
+  }
   return text;
 }
 

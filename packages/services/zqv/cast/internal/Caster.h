@@ -35,10 +35,11 @@ class Caster : public rt::Object, public ::ZQV::Cast::ICaster {
 
  private:
   struct CasterInfo {
-    std::string key;
     int32_t assemblyHash;
     Handler handler;
   };
+  // Those of one key. A send holds the list that it began with, which ends when the key is removed.
+  using Listeners = rt::LiveList<CasterInfo>;
   struct QueryInfo {
     int32_t assemblyHash;
     rt::Ref<IQueryProcessor> processor;
@@ -47,12 +48,14 @@ class Caster : public rt::Object, public ::ZQV::Cast::ICaster {
   };
   using QueryInfos = std::map<std::string, QueryInfo>;
 
+  // Null where nobody listens.
+  std::shared_ptr<Listeners> FindListeners(const std::string& key) const;
   void EndProcessors(const std::function<bool(const QueryInfos::value_type&)>& matches);
   rt::Ref<Answer> Query(bool isAsync, const std::string& key, const rt::Box& data, const rt::CancelToken& token);
 
   const std::string _name;
   uint8_t m_InvokeCount = 0;
-  mutable rt::LiveList<CasterInfo> m_EventInfos;  // a walk for a look counts as a change
+  std::map<std::string, std::shared_ptr<Listeners>> m_EventInfos;
   QueryInfos m_QueryInfos;
 };
 

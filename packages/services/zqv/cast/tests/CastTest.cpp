@@ -83,6 +83,15 @@ TEST_F(CastTest, TheListOfListenersMayChangeDuringASend) {
   EXPECT_EQ(log.Lines(LogType::Exception).size(), 2u);
 
   calls.clear();
+  caster->Add("step", [&] {
+    calls += "first ";
+    caster->Remove("step");
+    caster->Add("step", Note("second"));
+  });
+  for (int i = 0; i < 2; ++i) EXPECT_TRUE(caster->Send("step"));
+  EXPECT_EQ(calls, "first second ") << "one send for each step";
+
+  calls.clear();
   caster->Add("all", [&] { caster->ClearAll(); });
   caster->Add("all", last);
   EXPECT_FALSE(caster->Send("all"));

@@ -247,6 +247,7 @@ TEST_F(ServerRequestTest, TimesOutIsTriedAgainAndSucceeds) {
   EXPECT_EQ(response->GetResult()->ToString(), R"({"games":[7]})");
 
   auto unanswered = Request::KSServerGet("https://server/api/list", {}, {}, 1);
+  rt::Time::SetTimeScale(0);  // a game has stopped the time
   loop.Pass(12);
   EXPECT_EQ(host->GetCalls("base/getRequest").size(), 5u);
   EXPECT_EQ(unanswered->GetCode(), 990);

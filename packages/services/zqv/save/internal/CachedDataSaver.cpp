@@ -2,7 +2,9 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
+#include "engine/device/Application.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/tasks/Waits.h"
 #include "foundation/core3d/CoreObject.h"
 #include "services/zqv/save/Save.h"
 
@@ -10,7 +12,7 @@ namespace ZQV::Impl::Save {
 
 RT_CLASS(CachedDataSaver, RT_BASES(rt::Behaviour));
 
-constexpr double kInterval = 10;
+constexpr float kInterval = 10;
 
 void CachedDataSaver::Initiate() {
   if (!_ins) _ins = ::Kestrum::Zaziv::Core3D::CoreObject::GetGO()->AddComponent<CachedDataSaver>();
@@ -23,15 +25,17 @@ void CachedDataSaver::ClearEverything() {
 
 void CachedDataSaver::OnCreated() {
   rt::SceneManager::ActiveSceneChanged.Add({rt::WeakRef(this), &CachedDataSaver::OnActiveSceneChanged});
-  CallRepeatedly({rt::WeakRef(this), &CachedDataSaver::TrySave}, kInterval, kInterval);
+  rt::Application::onSave.Add({rt::WeakRef(this), &CachedDataSaver::TrySave});
+  StartRoutine(SaveRegularly());
 }
 
 void CachedDataSaver::OnDestroyed() {
   rt::SceneManager::ActiveSceneChanged.Remove({rt::WeakRef(this), &CachedDataSaver::OnActiveSceneChanged});
+  rt::Application::onSave.Remove({rt::WeakRef(this), &CachedDataSaver::TrySave});
 }
 
-void CachedDataSaver::OnPaused(bool paused) {
-  if (paused) TrySave();
+rt::Routine CachedDataSaver::SaveRegularly() {
+  for (const auto pause = rt::New<rt::WaitForRealSeconds>(kInterval);; TrySave()) co_yield pause;
 }
 
 void CachedDataSaver::TrySave() {

@@ -14,10 +14,10 @@ class CachedDataSaver : public rt::Behaviour {
 
  protected:
   void OnCreated() override;
-  void OnPaused(bool paused) override;
   void OnDestroyed() override;
 
  private:
+  rt::Routine SaveRegularly();
   void TrySave();
   void OnActiveSceneChanged(const rt::Ref<rt::Scene>& from, const rt::Ref<rt::Scene>& to) { TrySave(); }
 

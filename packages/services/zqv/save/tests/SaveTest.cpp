@@ -14,6 +14,7 @@
 #include "engine/files/File.h"
 #include "engine/files/MemoryStream.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/tasks/Time.h"
 #include "foundation/core3d/CoreObject.h"
 #include "foundation/ksjson/KSJsonObject.h"
 #include "foundation/union/DidavUrezi.h"
@@ -250,12 +251,15 @@ TEST_F(SaveTest, PoliciesDecideWhenChangesAreWritten) {
   RegionRef region = Progress();
   loop.Pass(0.1);
   region->SetValue("level", 1);
+  rt::Time::SetTimeScale(0);  // as a game does while it shows a menu
   loop.Pass(9);
   EXPECT_EQ(savedLevel(), 0);
   loop.Pass(1.1);
   EXPECT_EQ(savedLevel(), 1);
-  region->SetValue("level", 2);
+  const rt::Action<bool> note = [&](bool) { region->SetValue("level", 2); };
+  rt::Application::onPause.Add(note);
   rt::Application::SetPaused(true);
+  rt::Application::onPause.Remove(note);
   EXPECT_EQ(savedLevel(), 2);
   region->SetValue("level", 3);
   rt::Application::SetPaused(false);

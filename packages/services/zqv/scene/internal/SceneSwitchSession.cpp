@@ -18,7 +18,6 @@ using ::Kestrum::Zaziv::DidavUrezi;
 using ::Kestrum::Zaziv::CrashReport::CrashReportHelper;
 
 namespace {
-constexpr const char* kLoadingScene = "__Loading__";
 
 // A run's token. It lets go of the caller's and the game's when the run is over, however that ends.
 class RunToken {
@@ -132,7 +131,8 @@ rt::Task<rt::Ref<ISceneRes>> SceneSwitchSession::LoadTarget(rt::CancelToken toke
   // From here on another target would be reported and remembered, but not loaded.
   _targetSceneChosen = true;
   rt::Ref<Facade::ISceneActivator> activator = co_await _loader->Load(loadAppId, _targetScene, _loadSceneMode);
-  if (activator && _loadSceneMode == rt::LoadSceneMode::Additive) _added = activator->GetSceneRes();
+  if (!activator) throw rt::Exception("The scene cannot be loaded: " + loadAppId + ", " + OrNull(_targetScene));
+  if (_loadSceneMode == rt::LoadSceneMode::Additive) _added = activator->GetSceneRes();
 
   const rt::Task<> shown = ShowTarget(activator, loadAppId, token);
   co_await shown.End();
@@ -167,7 +167,6 @@ rt::Task<> SceneSwitchSession::Activate(rt::Ref<Facade::ISceneActivator> activat
 
 // A loaded scene that waits for its activation would hold up every later one.
 rt::Task<> SceneSwitchSession::ForceActivate(rt::Ref<Facade::ISceneActivator> activator) {
-  if (!activator) co_return;
   const std::string names = _appId + ", " + OrNull(_targetScene);
   CrashReportHelper::PrintLog("[3D] SceneSwitch1. Force activating pending scene to unblock queue. " + names);
   try {

@@ -12,6 +12,9 @@ class SceneSwitchSessionBase : public rt::Object, public ::ZQV::Scene::ISwitchSe
   using Middleware = MiddlewareSet::Middleware;
 
  public:
+  // Stands between the old scene and the new one.
+  static constexpr const char* kLoadingScene = "__Loading__";
+
   const std::string& GetAppId() const final { return _appId; }
   const std::string& GetTargetScene() const final { return _targetScene; }
   Facade::Tag GetTag() const final { return _tag; }

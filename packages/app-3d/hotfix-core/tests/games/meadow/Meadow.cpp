@@ -4,6 +4,7 @@
 #include "app-3d/hotfix-core/mvc/MvcUtil.h"
 #include "engine/core/Describe.h"
 #include "engine/tasks/Delay.h"
+#include "sub-apps/frwk/launching/FRWKSceneLauncher.h"
 
 // A game with a scene, two windows and texts, as any other is built.
 namespace Hotfix_meadow {
@@ -113,10 +114,7 @@ class AppBehaviour : public HotfixAssemblyBehaviour {
 
  protected:
   Ref<ICoreFacade> CreateAppFacade() override { return nullptr; }
-  void InitAppScenes(SceneTypes& automatic, SceneTypes& manual) override {
-    automatic["field"] = &Field::StaticType();
-    manual["brook"] = &Brook::StaticType();
-  }
+  void InitAppScenes(SceneTypes& automatic, SceneTypes&) override { automatic["field"] = &Field::StaticType(); }
   rt::Task<> OnPreStartup(std::string, rt::Box) override {
     Ferrowick::SGlobal::GetUndeadScene();  // is there from the beginning
     co_return;
@@ -144,7 +142,7 @@ RT_CLASS(BasketView, RT_BASES(Hotfix::Core::WindowView));
 RT_CLASS(TipView, RT_BASES(Hotfix::Core::WindowView));
 RT_CLASS(FieldMediator, RT_BASES(Hotfix::Core::SceneMediator));
 RT_CLASS(Field, RT_BASES(Hotfix::Core::HotfixScene));
-RT_CLASS(Brook, RT_BASES(Hotfix::Core::HotfixScene));
+RT_CLASS(Brook, RT_BASES(Hotfix::Core::HotfixScene), RT_MARK(Ferrowick::SceneEntrance, "brook"));
 RT_CLASS(AppBehaviour, RT_BASES(Hotfix::Core::HotfixAssemblyBehaviour));
 
 }  // namespace Hotfix_meadow

@@ -46,8 +46,8 @@ Aud::SpatialSettings SpatialSettingsProxy::GetSpatialSettings() {
           ValidOr(dopplerLevel),
           ValidOr(spread),
           rt::AudioRolloffMode(ValidOr(rollOffMode)),
-          ValidOr(minDistance),
-          ValidOr(maxDistance)};
+          ValidOr(minDistance, 1),
+          ValidOr(maxDistance, 500)};
 }
 
 rt::Ref<Aud::FadeOptions> FadeOptionsProxy::GetFadeOptions() {

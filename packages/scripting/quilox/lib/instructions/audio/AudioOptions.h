@@ -3,9 +3,9 @@
 #include "scripting/quilox/variables/VRef.h"
 #include "services/zqv/aud/Aud.h"
 
-// The audio service's options, made of variables. One that is not valid counts as zero or false, and a volume as 1.
-// Integers hold the numbers of the service's enumerations. Every sound gets options of its own, since it goes on
-// reading them while it is loaded and played.
+// The audio service's options, made of variables. One that is not valid counts as zero or false, a volume as 1, and a
+// distance as the service's own. Integers hold the numbers of the service's enumerations. Every sound gets options of
+// its own, since it goes on reading them while it is loaded and played.
 namespace Quillfox::Lib::Audio {
 
 class SpatialSettingsProxy : public FieldInitializer {

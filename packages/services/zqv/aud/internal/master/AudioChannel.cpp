@@ -3,6 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/text/Text.h"
 #include "engine/scene/SceneManager.h"
+#include "foundation/union/DidavUrezi.h"
 #include "services/zqv/aud/internal/master/AudioMonitor.h"
 #include "services/zqv/aud/internal/master/MultiTrackAudio.h"
 #include "services/zqv/aud/internal/master/SequenceAudio.h"
@@ -52,28 +53,17 @@ AudioChannel::AudioChannel(std::string name, Loader loader, Policy defaultPlayPo
     throw rt::ArgumentException("A channel's default play policy cannot be Default", "defaultPlayPolicy");
 }
 
-bool AudioChannel::IsMusic() const { return rt::EndsWithIgnoringCase(_name, ".bgm"); }
+float AudioChannel::GetHostVolume() const {
+  using ::Kestrum::Zaziv::DidavUrezi;
+  // A negative volume means that the host has named none.
+  const bool isMusic = rt::EndsWithIgnoringCase(_name, ".bgm") && DidavUrezi::BgmVolume >= 0;
+  const float volume = isMusic ? DidavUrezi::BgmVolume : DidavUrezi::SoundVolume;
+  return volume >= 0 ? volume : 1;
+}
 
 std::string AudioChannel::GetLanguage() {
   auto info = ::ZQV::Sys::GetInfo();
   return info ? info->GetLanguage() : "";
-}
-
-void AudioChannel::SetMute(bool value) {
-  if (std::exchange(_mute, value) == value) return;
-  for (const Playback& playback : _playbackInfos) playback->SetMute(value);
-}
-
-void AudioChannel::SetVolume(float value) {
-  value = rt::Clamp01(value);
-  if (std::exchange(_volume, value) == value) return;
-  for (const Playback& playback : _playbackInfos) playback->SetVolume(value);
-}
-
-void AudioChannel::SetPercentVolume(float value) {
-  value = rt::Clamp01(value);
-  if (std::exchange(_percentVolume, value) == value) return;
-  for (const Playback& playback : _playbackInfos) rt::Cast<AudioPlaybackInfo>(playback)->SetPercentVolume(value);
 }
 
 Playback AudioChannel::Play(const std::string& key, bool loop) { return Play(key, MakeOptions(loop)); }
@@ -144,8 +134,6 @@ void AudioChannel::SetUp(const rt::Ref<rt::AudioSource>& source, const rt::Ref<r
   source->outputGroup = _mixerGroup;
   source->SetClip(clip);
   source->SetLoop(options.Loop);
-  source->volume = _volume;
-  source->mute = _mute;
   const Aud::SpatialSettings& spatial = options.SpacialSettings;
   if (spatial.Target) {
     source->GetTransform()->SetParent(spatial.Target, false);

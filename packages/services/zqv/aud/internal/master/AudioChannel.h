@@ -1,15 +1,9 @@
 #pragma once
-#include "engine/tasks/Time.h"
 #include "services/zqv/aud/Aud.h"
 
 namespace ZQV::Impl::Aud::Master {
 
 using ::ZQV::Aud;
-
-// The part of a fade that falls into this frame. Sounds go on, or are to fall silent, while the game's time rests.
-inline float GetFadeStep() { return std::min(rt::Time::GetUnscaledDeltaTime(), rt::Time::GetMaximumDeltaTime()); }
-// Whether the delay before the sound is not over yet. Until then it has nothing to fade in.
-inline bool IsWaiting(const rt::AudioSource& source) { return source.IsPlaying() && source.GetTime() == 0; }
 
 // One named channel: it judges each play by its policy and keeps the playbacks until they are disposed.
 class AudioChannel : public rt::Object, public Aud::IAudioChannel {
@@ -30,16 +24,16 @@ class AudioChannel : public rt::Object, public Aud::IAudioChannel {
 
   const std::string& GetName() const override { return _name; }
   bool GetMute() const override { return _mute; }
-  void SetMute(bool value) override;
+  void SetMute(bool value) override { _mute = value; }
   float GetVolume() const override { return _volume; }
-  void SetVolume(float value) override;
+  void SetVolume(float value) override { _volume = rt::Clamp01(value); }
   Aud::PlayPolicy GetDefaultPlayPolicy() const override { return _defaultPlayPolicy; }
   void SetDefaultPlayPolicy(Aud::PlayPolicy value) override { _defaultPlayPolicy = value; }
   bool IsPaused() const override { return _isPaused; }
   bool GetUsePercentVolume() const override { return _usePercentVolume; }
   void SetUsePercentVolume(bool value) override { _usePercentVolume = value; }
   float GetPercentVolume() const override { return _percentVolume; }
-  void SetPercentVolume(float value) override;
+  void SetPercentVolume(float value) override { _percentVolume = rt::Clamp01(value); }
   rt::Ref<rt::AudioMixerGroup> GetMixerGroup() const override { return _mixerGroup; }
   Pool GetPool() const override { return _pool; }
   Playback GetCurrentAudio() const override { return _currentAudio; }
@@ -82,8 +76,8 @@ class AudioChannel : public rt::Object, public Aud::IAudioChannel {
   bool IsAbleToPlay(const std::string& key, const Aud::PlayOptions& options);
   bool IsCurrentAudioValid() const;
 
-  // Whether it follows the host's volume for music, and not that for sounds.
-  bool IsMusic() const;
+  // How loud the host lets this kind of channel be: music or sounds.
+  float GetHostVolume() const;
   // Its own loader, or else the default one.
   Loader GetUsedLoader() const { return _loader ? _loader : Aud::GetDefaultAudioLoader(); }
   // The language that loaders are asked for.

@@ -1,35 +1,14 @@
 #include "services/zqv/aud/internal/master/AudioMaster.h"
 
 #include "engine/assets/Resources.h"
-#include "engine/audio/AudioOutput.h"
 #include "engine/core/Describe.h"
 #include "engine/scene/KeepForApp.h"
-#include "foundation/core3d/AppCfg3D.h"
-#include "foundation/union/DidavUrezi.h"
 #include "services/zqv/aud/internal/master/AudioChannel.h"
-#include "services/zqv/aud/internal/master/AudioPlaybackInfo.h"
 #include "services/zqv/aud/master/PreloadAudioInfo.h"
 
 namespace ZQV::Impl::Aud::Master {
-namespace {
-
-using ::Kestrum::Zaziv::DidavUrezi;
-
-// A negative volume of the host means that it has named none.
-void TakeHostVolume(AudioChannel& channel, float percentVolume) {
-  const float volume =
-      channel.IsMusic() && DidavUrezi::BgmVolume >= 0 ? DidavUrezi::BgmVolume : DidavUrezi::SoundVolume;
-  if (!(volume >= 0)) return;
-  if (percentVolume >= 0)
-    channel.SetPercentVolume(percentVolume);
-  else
-    channel.SetVolume(volume);
-}
-
-}  // namespace
 
 AudioMaster::AudioMaster() : _globalObj(rt::New<rt::SceneObject>("[AudioMasterGlobalPool]")) {
-  rt::AudioOutput::ConfigurationChanged.Add({rt::WeakRef(this), &AudioMaster::OnAudioConfigChanged});
   rt::KeepForApp(_globalObj);
 }
 
@@ -49,7 +28,7 @@ rt::Ref<Aud::IAudioChannel> AudioMaster::Get(const std::string& channelName, boo
   auto channel =
       rt::New<AudioChannel>(channelName, loader, playPolicy, percentVolume >= 0, GetMixerGroup(channelName), pool);
   _channels.push_back(channel);
-  if (::Kestrum::Zaziv::Core3D::AppCfg3D::IsDozari()) TakeHostVolume(*channel, percentVolume);
+  if (percentVolume >= 0) channel->SetPercentVolume(percentVolume);
   return channel;
 }
 
@@ -83,16 +62,7 @@ void AudioMaster::Remove(rt::Ref<Aud::IAudioChannel> channel) {
   if (std::erase(_channels, channel) > 0) _removed.push_back(channel);
 }
 
-void AudioMaster::OnAudioConfigChanged(bool) {
-  for (const auto& channel : _channels) {
-    for (const Aud::Playback& playback : channel->GetAudioList()) {
-      if (auto own = rt::Cast<AudioPlaybackInfo>(playback)) own->AudioJustReset = true;
-    }
-  }
-}
-
 void AudioMaster::Dispose() {
-  rt::AudioOutput::ConfigurationChanged.Remove({rt::WeakRef(this), &AudioMaster::OnAudioConfigChanged});
   for (const auto& weak : std::exchange(_removed, {})) {
     if (const auto channel = weak.Lock()) _channels.push_back(channel);
   }

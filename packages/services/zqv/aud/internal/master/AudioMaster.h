@@ -28,7 +28,6 @@ class AudioMaster : public rt::Object, public Aud::IAudioChannelManager {
 
  private:
   rt::Ref<Aud::IAudioChannel> Find(const std::string& channelName) const;
-  void OnAudioConfigChanged(bool deviceWasChanged);
 
   const rt::Ref<rt::SceneObject> _globalObj;
   rt::Ref<SimpleAudioObjectPool> _globalPool;

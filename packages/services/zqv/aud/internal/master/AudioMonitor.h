@@ -2,12 +2,18 @@
 #include <optional>
 
 #include "engine/scene/Behaviour.h"
+#include "engine/tasks/Time.h"
 #include "services/zqv/aud/internal/master/AudioPlaybackInfo.h"
-#include "services/zqv/cast/Cast.h"
 
 namespace ZQV::Impl::Aud::Master {
 
-// Watches the audio source of its object for one playback at a time: runs its fades, and sees when it is complete.
+// The part of a fade that falls into this frame. Sounds go on, or are to fall silent, while the game's time rests.
+inline float GetFadeStep() { return std::min(rt::Time::GetUnscaledDeltaTime(), rt::Time::GetMaximumDeltaTime()); }
+// Whether the delay before the sound is not over yet. Until then it has nothing to fade in.
+inline bool IsWaiting(const rt::AudioSource& source) { return source.IsPlaying() && source.GetTime() == 0; }
+
+// Watches the audio source of its object for one playback at a time: runs its fades, keeps it as loud as it is to be,
+// and sees when it is complete.
 class AudioMonitor : public rt::Behaviour {
   RT_OBJECT(AudioMonitor)
   rt::Ref<AudioPlaybackInfo> PlaybackInfo;
@@ -24,56 +30,42 @@ class AudioMonitor : public rt::Behaviour {
   AudioMonitor& UnPause();
   AudioMonitor& Stop(bool force = false, bool callComplete = true);
 
-  // Returns the volume from 0 to 1, or -1 when the source is gone.
-  float GetVolume() const { return _aud ? _aud->volume : -1; }
-  void SetVolume(float value);
-  bool GetMute() const { return _aud && _aud->mute; }
-  void SetMute(bool value);
-
   // Tells whether the source was stopped or has come to its end, as it is too while its object is hidden.
   bool IsAtRest() const { return !_aud->IsPlaying() && _aud->GetTime() == 0 && !_isPause; }
   // Tells whether the completion was raised since the last start.
   bool IsReported() const { return _isReported; }
   // Tells whether a stop fades out. Only a new start ends that; a pause, or the end of one, does not.
-  bool IsStopping() const { return IsFading(FadeMode::FadeOut) && _fadeData->onComplete == &AudioMonitor::StopNow; }
+  bool IsStopping() const { return _fade && _fade->then == Then::Stop; }
   void MarkAsCrossSceneAudio();
   // Runs the step of a frame now.
   void UpdateImmediately();
   void OnAudioComplete(bool callComplete = true);
-  void OnSoundSetting(const rt::Box& data);
 
  protected:
   void OnCreated() override { _aud = GetComponent<rt::AudioSource>(); }
   void OnAdded() override { OnCreated(); }
   void OnEnabled() override;
-  void OnStarted() override;
-  void OnFrame() override { UpdateImmediately(); }
-  void OnDestroyed() override;
+  // After all that may change a volume in this frame, and before the next one is heard.
+  void OnLateFrame() override { UpdateImmediately(); }
+  void OnDestroyed() override { DisposePlayback(); }
 
  private:
-  enum class FadeMode { None = 0, FadeIn = 1, FadeOut = 2 };
-  using Completion = void (AudioMonitor::*)();
-  struct FadeData {
-    FadeMode currentMode = FadeMode::None;
-    float fadeTime = 0;
-    float currentFadeTime = 0;
-    float startVolume = 0;
-    rt::Box currentFadeOption;
-    Completion onComplete = nullptr;
+  enum class Then { GoOn, Pause, Stop };
+  struct Fade {
+    float from, to, time;  // seconds
+    rt::Box ease;
+    Then then = Then::GoOn;
+    float passed = 0;
   };
 
-  float GetHostVolume() const;
-  void InitFadeIn();
-  void InitFadeOut(Completion onComplete);
+  void FadeIn();
+  void FadeOut(Then then);
   void StepFade();
-  void PauseNow();
-  void StopNow();
-  bool IsFading(FadeMode mode) const { return _fadeData && _fadeData->currentMode == mode; }
+  void End(Then then);
 
   rt::Ref<rt::AudioSource> _aud;
-  std::optional<FadeData> _fadeData;
-  rt::WeakRef<::ZQV::Cast::ICaster> _caster;  // where it listens for the host's sound setting
-  float _lastTime = 0;                        // the last position above 0
+  std::optional<Fade> _fade;
+  float _level = 1;  // what the fades have made of the sound
   bool _dontCallComplete = false;
   bool _isPause = false;
   bool _isReported = false;  // the completion of this pass was raised

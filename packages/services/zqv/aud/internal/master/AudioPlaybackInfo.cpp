@@ -1,12 +1,9 @@
 #include "services/zqv/aud/internal/master/AudioPlaybackInfo.h"
 
 #include "engine/core/Describe.h"
-#include "foundation/union/DidavUrezi.h"
 #include "services/zqv/aud/internal/master/AudioMonitor.h"
 
 namespace ZQV::Impl::Aud::Master {
-
-using ::Kestrum::Zaziv::DidavUrezi;
 
 AudioPlaybackInfo::AudioPlaybackInfo(std::string key, std::exception_ptr exception)
     : _key(std::move(key)), _exception(std::move(exception)), _disposed(true) {}
@@ -37,8 +34,9 @@ bool AudioPlaybackInfo::IsAboutToComplete() const {
   return IsLoaded() && _source->IsActiveAndEnabled() && _monitor->IsAtRest() && !_monitor->IsReported();
 }
 
-float AudioPlaybackInfo::GetHostVolume() const {
-  return _channel && _channel->IsMusic() ? DidavUrezi::BgmVolume : DidavUrezi::SoundVolume;
+void AudioPlaybackInfo::ApplyVolume(float fade) {
+  _source->volume = _channel->GetHostVolume() * _channel->GetVolume() * _channel->GetPercentVolume() * _volume * fade;
+  _source->mute = _channel->GetMute() || _mute;
 }
 
 void AudioPlaybackInfo::MarkAsCrossSceneAudio() {
@@ -48,13 +46,6 @@ void AudioPlaybackInfo::MarkAsCrossSceneAudio() {
   if (_marker) _marker->MarkCrossScene(_key);
 }
 
-void AudioPlaybackInfo::SetVolume(float value) {
-  if (IsLoaded()) _source->volume = value;
-}
-void AudioPlaybackInfo::SetPercentVolume(float value) { SetVolume(DidavUrezi::SoundVolume * value); }
-void AudioPlaybackInfo::SetMute(bool value) {
-  if (IsLoaded()) _source->mute = value;
-}
 void AudioPlaybackInfo::SetLoop(bool value) {
   if (IsLoaded()) _source->SetLoop(value);
 }

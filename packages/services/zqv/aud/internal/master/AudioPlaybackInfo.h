@@ -14,7 +14,6 @@ class AudioPlaybackInfo : public rt::Object, public Aud::IAudioPlaybackInfo {
                     int32_t priority);
   ~AudioPlaybackInfo() override;
 
-  bool AudioJustReset = false;    // the sound device has changed, and the monitor has to play again
   bool IsSourceBorrowed = false;  // the source is the caller's, and goes to no pool
 
   rt::Ref<Aud::AudioPlaybackCompleteEvent> GetPlaybackComplete() const override { return _playbackComplete; }
@@ -34,13 +33,10 @@ class AudioPlaybackInfo : public rt::Object, public Aud::IAudioPlaybackInfo {
   bool GetDisposed() const override { return _disposed; }
   void Dispose() override;
 
-  float GetVolume() const override { return IsLoaded() ? _source->volume : 0; }
-  void SetVolume(float value) override;
-  float GetPercentVolume() const { return GetVolume(); }
-  // Sets the volume to that share of the host's sound volume.
-  void SetPercentVolume(float value);
-  bool GetMute() const override { return IsLoaded() && _source->mute; }
-  void SetMute(bool value) override;
+  float GetVolume() const override { return IsLoaded() ? _volume : 0; }
+  void SetVolume(float value) override { _volume = value; }
+  bool GetMute() const override { return IsLoaded() && _mute; }
+  void SetMute(bool value) override { _mute = value; }
   bool GetLoop() const override { return IsLoaded() && _source->GetLoop(); }
   void SetLoop(bool value) override;
   bool IsPlaying() const override { return IsLoaded() && _source->IsPlaying(); }
@@ -54,8 +50,9 @@ class AudioPlaybackInfo : public rt::Object, public Aud::IAudioPlaybackInfo {
   bool IsUnderWay() const;
   // Tells whether it was stopped in this frame: the next one raises its completion.
   bool IsAboutToComplete() const;
-  // The host's volume for music or for sounds, by its channel.
-  float GetHostVolume() const;
+  // Makes the source as loud as the host, the channel, the sound itself and its fade say together. Nothing else writes
+  // the source's volume.
+  void ApplyVolume(float fade);
   // Every listener hears it, also when an earlier one disposes the playback.
   void RaiseComplete();
   // Lets go of everything; its channel calls it.
@@ -72,6 +69,8 @@ class AudioPlaybackInfo : public rt::Object, public Aud::IAudioPlaybackInfo {
   rt::Ref<AudioMonitor> _monitor;
   rt::Ref<Aud::IAudioCrossSceneMarker> _marker;  // the loader that keeps the clip for it
   const int32_t _priority = 0;
+  float _volume = 1;
+  bool _mute = false;
   Aud::ReleasePolicy _releasePolicy = {};
   bool _autoDispose = true;
   bool _disposed = false;

@@ -1,6 +1,7 @@
 #include "services/zqv/aud/internal/master/MultiTrackAudio.h"
 
 #include "engine/core/Describe.h"
+#include "services/zqv/aud/internal/master/AudioMonitor.h"
 
 namespace ZQV::Impl::Aud::Master {
 
@@ -35,15 +36,6 @@ void MultiTrackAudio::OnStarted() {
     track->SetAutoDispose(false);
   });
   RestartFade(PlayState::Playing);
-}
-
-void MultiTrackAudio::OnFrame() {
-  if (_isFading) return StepFade();
-  // A new volume of the channel, such as the host's, goes to every playback and would bring the silent tracks up.
-  const Aud::Playback audible = GetAudibleTrack();
-  ForEachTrack([&](Track track) {
-    if (track != audible) track->SetVolume(0);
-  });
 }
 
 void MultiTrackAudio::RestartFade(PlayState state) {

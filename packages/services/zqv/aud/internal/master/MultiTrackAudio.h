@@ -39,7 +39,7 @@ class MultiTrackAudio : public rt::Behaviour, public Aud::IAudioMultiTrack {
 
  protected:
   void OnStarted() override;
-  void OnFrame() override;
+  void OnFrame() override { StepFade(); }
 
  private:
   enum class Ending { None, Pause, Stop };

@@ -25,15 +25,14 @@ void SequenceAudio::RestartSequence(float) {
 void SequenceAudio::PlayNext(Aud::Playback completed) {
   // A listener before this one may have restarted the sequence.
   if (_disposed || IsDestroyed() || !_entries.IsSet() || completed != _current) return;
-  if (_nextIndex >= _entries.GetCount()) {
-    if (_autoDispose) Dispose();
-    return;
+  while (_nextIndex < _entries.GetCount()) {
+    _current = _entries.Play(_nextIndex++);
+    if (!_current || _current->GetDisposed()) continue;
+    // Whoever hears of its start may dispose the sequence.
+    if (_disposed) return _current->Dispose();
+    return _current->GetPlaybackComplete()->AddListener({rt::WeakRef(this), &SequenceAudio::PlayNext});
   }
-  _current = _entries.Play(_nextIndex);
-  if (!_current) return;
-  if (_disposed) return _current->Dispose();
-  ++_nextIndex;
-  _current->GetPlaybackComplete()->AddListener({rt::WeakRef(this), &SequenceAudio::PlayNext});
+  if (_autoDispose) Dispose();
 }
 
 void SequenceAudio::StopSequence(Aud::SequenceStopStrategy strategy) {

@@ -4,7 +4,7 @@
 
 namespace ZQV::Impl::Aud::Master {
 
-// Plays clips one after another. It stays on an entry that loops, and stops at one that cannot play. Its controls are
+// Plays clips one after another. It stays on an entry that loops, and leaves out one that cannot play. Its controls are
 // those of the entry that plays.
 class SequenceAudio : public rt::Behaviour, public Aud::ISequencePlaybackInfo {
   RT_OBJECT(SequenceAudio)

@@ -21,20 +21,26 @@ void TempoAudio::SetData(rt::Ref<AudioPlaybackInfo> playback, float bpm, float m
 void TempoAudio::OnFrame() {
   if (!_currentAudio || _currentAudio->GetDisposed()) return Dispose();
   if (!_currentAudio->IsPlaying()) return;
-  const double number = GetNumberAt(GetSource()->GetTime() - kLag);
+  const float position = GetSource()->GetTime();
+  // A loop or a restart has taken it back, and not just the rounding to samples.
+  if (position < std::exchange(_position, position) - kLeadIn) _lastNumber = 0;
+  const double number = GetNumberAt(position - kLag);
   if (!(number > _lastNumber)) return;
   _lastNumber = number;
   _onTempo->Invoke(rt::ToInt(number));
 }
 
 void TempoAudio::SyncTempo(float time) {
-  if (HasSource()) _lastNumber = GetNumberAt(time == -1 ? GetSource()->GetTime() : time) - 1;
+  if (!HasSource()) return;
+  _position = GetSource()->GetTime();
+  _lastNumber = GetNumberAt(time == -1 ? _position : time) - 1;
 }
 
 void TempoAudio::Goto(int32_t number, Aud::TempoType mode) {
   if (!HasSource()) return;
   const double beats = number * GetBeatsIn(mode);
-  GetSource()->SetTime(float(beats * _beatTime - kLeadIn));
+  _position = float(beats * _beatTime - kLeadIn);
+  GetSource()->SetTime(_position);
   _lastNumber = std::floor(beats / GetBeatsIn(_tempoMode)) - 1;
 }
 

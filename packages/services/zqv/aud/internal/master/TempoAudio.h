@@ -72,6 +72,7 @@ class TempoAudio : public rt::Behaviour, public Aud::ITempoAudioPlaybackInfo {
   float _meterType = 4;
   double _beatTime = 1;    // seconds
   double _lastNumber = 0;  // of the beat or bar that was reported last
+  float _position = 0;     // of the sound, when it was last looked at
   bool _disposed = false;
 };
 
