@@ -49,8 +49,6 @@ const rt::Tag RequireConfAttribute{"RequireConf"};
 void CommonEntityLifeCycleMan::Assemble(rt::Ref<SWEntity> entity) {
   GetWorldLogger()->Debug(entity, "building entity: {0}", entity);
   if (!EntityRelationship::LoadData(entity)) return;
-  EntityMoves::DropPartsThatLeft(entity);
-  EntityMoves::BringParts(entity);
   const rt::Ref<EntityRegistry> registry = SimWorldMan::GetEntityRegistry();
   // Where a stage is loaded again in the frame that ends it, its former entities are still there.
   if (!EntityMoves::FindAlive(entity->GetInstanceId()))
@@ -103,7 +101,6 @@ void CommonEntityLifeCycleMan::Initialize(rt::Ref<SWEntity> entity, EntitySpawnO
   EntitySignalHelper::Emit(entity, EntityLifeCycleEventNames::SelfInitialized);
   if (entity->GetDestroyed()) return;
   AfterSelfInitialized(entity);
-  EntityMoves::TakeKeptParts(entity);
   CompleteInitialize(entity, options);
   if (entity->GetDestroyed()) return;
   CallControllersCompletelyInitialized(entity);
@@ -126,6 +123,7 @@ void CommonEntityLifeCycleMan::OnSelfInitialize(const rt::Ref<SWEntity>& entity,
   if (const auto transform = entity->GetController<EntityTransformController>(); transform && isInPlace)
     transform->InitializeByData(options.transformData, data->parentInfo.parentId != 0);
   EntityMoves::ReturnToLastPlace(entity);
+  EntityMoves::DropWhatHasLeft(entity);
   if (const auto states = entity->GetController<EntityStateController>()) states->InitializeByData(data);
   if (entity->properties) entity->properties->InitializeByData(data);
 }
@@ -145,7 +143,7 @@ void CommonEntityLifeCycleMan::TrySpawnChildren(const rt::Ref<SWEntity>& entity,
   for (const auto& [id, link] : *children) links.emplace_back(id, link);
   for (const auto& [id, link] : links) {
     if (entity->GetDestroyed()) return;
-    if (link->GetParent().ChildKind == EntityChildKind::None) continue;  // a part, which is there already
+    if (link->GetParent().ChildKind == EntityChildKind::None) continue;  // one that could not come out
     const rt::Ref<SWEntity> other = EntityMoves::FindAlive(id);
     if (!other) {
       // One that cannot be made stays stored, and the others come.

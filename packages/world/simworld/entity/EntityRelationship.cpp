@@ -126,6 +126,7 @@ std::optional<Move> Depart(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEnti
   }
   if (!accepts(*slots)) return std::nullopt;
   PlaceChanges::EndMove(entity);
+  EntityMoves::SetDownRiders(entity);
   const Move move(entity, newParent, 0);
   bool removed = false;
   if (!EntityPlacementController::OperationalRemoveFromParent(entity, true, removed)) return std::nullopt;
@@ -157,6 +158,8 @@ bool RemoveFromParentInternal(const rt::Ref<SWEntity>& entity, const rt::Ref<Sim
   Require(entity, "entity");
   if (targetStage && !StageRegistry::CanLinkToStage(entity, targetStage, false)) return false;
   PlaceChanges::EndMove(entity);
+  if (!targetStage || EntityExtensions::GetStageName(entity) != targetStage->GetStageName())
+    EntityMoves::SetDownRiders(entity);
   bool hadParent = false;
   if (!EntityPlacementController::OperationalRemoveFromParent(entity, noPopEffect, hadParent)) return false;
   ++PlaceChanges::Of(entity)->count;
@@ -359,7 +362,7 @@ bool EntityRelationship::LoadData(const rt::Ref<SWEntity>& entity) {
       logger->Error(entity, "当前Entity开启了数据保存，但其EntityId为空，也并非静态Entity，无法正确保存其信息，遂忽略");
     }
   } else if (isSaved && entity->GetIsSceneEntity() && stored && stored->IsEntityDeleted(entity->GetPresetId())) {
-    EntityMoves::KeepParts(entity, stage);
+    EntityMoves::LetGo(entity, *stored);
     rt::Destroy(entity->GetSceneObject());
     return false;
   }

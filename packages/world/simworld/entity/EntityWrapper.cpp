@@ -73,12 +73,10 @@ void EntityWrapperController::Unwrap(std::string_view state) {
     bool isPlaced = false;
     // One that fails must not keep the others inside.
     LogFailure([&] { isPlaced = entity && tryPlace(entity); });
-    if (entity && !isPlaced) LogFailure([&] { EntityMoves::LeaveWhole(entity); });
+    if (entity && !isPlaced) LogFailure([&] { EntityMoves::TakeOut(entity); });
     // One that a slot took without moving it would be met again, and end with the wrapper.
     if (child && child->GetParent() == container) child->SetParent(nullptr, true);
     if (isPlaced || !entity) continue;
-    // From now on it has a record of its own.
-    if (entity->GetEntityData()) LogFailure([&] { EntityRelationship::SyncPersistenceRoot(entity); });
     LogFailure([&] { EntityStateExtensions::GotoState(entity, target); });
     if (entity) LogFailure([&] { EntityTransformExtensions::SaveTransform(entity); });
   }

@@ -1,15 +1,17 @@
 #include "world/simworld/internal/EntityMoves.h"
 
-#include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/SimWorldUtil.h"
 #include "world/simworld/Utilities.h"
+#include "world/simworld/drag/internal/DragHelpers.h"
 #include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntityExtensions.h"
-#include "world/simworld/entity/EntityProvider.h"
 #include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntitySignals.h"
+#include "world/simworld/entity/EntitySpawner.h"
+#include "world/simworld/entity/EntityStates.h"
+#include "world/simworld/entity/EntityWrapper.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/controllers/EntityTransformController.h"
 #include "world/simworld/entity/data/EntityData.h"
@@ -57,7 +59,7 @@ void SyncClockAndRegion(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>
 
 // Under this name the properties of a saved entity count which of its parts have left, and under that one whether it
 // has left its place in the scene. No property has such a name.
-std::string CounterOf(const rt::Ref<SWEntity>& part) { return "left: " + part->GetEntityId(); }
+std::string CounterOf(const std::string& entityId) { return "left: " + entityId; }
 const std::string kHasLeft = "has left";
 // A data bag is shared by copies in several scenes, and each has its own place.
 std::string PlaceCounterOf(const rt::Ref<SWEntity>& entity) {
@@ -84,7 +86,11 @@ rt::Ref<SWEntity> FindAbove(const rt::Ref<SWEntity>& entity) {
   return above ? above->GetComponentInParent<SWEntity>(true) : nullptr;
 }
 
-// Returns what hangs in the entity and in none of its slots, as the template or the scene has it there.
+bool IsWrapper(const rt::Ref<SWEntity>& entity) {
+  return entity->entityConf && entity->entityConf->GetSection<EntityWrapperConf>();
+}
+
+// Returns what hangs right in the entity, and in none of its slots.
 std::vector<rt::Ref<SWEntity>> PartsOf(const rt::Ref<SWEntity>& whole) {
   std::vector<rt::Ref<SWEntity>> parts = whole->GetComponentsInChildren<SWEntity>(true);
   std::erase_if(parts, [&](const rt::Ref<SWEntity>& part) {
@@ -93,125 +99,59 @@ std::vector<rt::Ref<SWEntity>> PartsOf(const rt::Ref<SWEntity>& whole) {
   return parts;
 }
 
-// How many parts have left a copy of their whole, by their counters.
-using PartsGone = std::map<std::string, int32_t>;
-
-// Tells whether one more part like this one had left the last copy than have been found so far.
-bool HadLeft(const rt::Ref<SWEntity>& part, const rt::Ref<EntityData>& wholeData, PartsGone& found) {
-  const std::string counter = CounterOf(part);
-  if (found[counter] >= CountOf(wholeData, counter)) return false;
-  ++found[counter];
-  return true;
-}
-
-// Tells whether the part of a scene's entity has a record that sends it elsewhere.
-bool IsElsewhere(const rt::Ref<SWEntity>& part, const IStageSerializer& stored) {
-  const auto link = stored.GetEntityData(part->GetPresetId(), StageEntityKind::Preset);
-  if (!link) return stored.IsEntityDeleted(part->GetPresetId());
-  const rt::Ref<EntityData> record = EntityBags::Follow(*link);
-  return !record || CountOf(record, PlaceCounterOf(part)) > 0;
-}
-
-PartsGone FindPartsElsewhere(const rt::Ref<SWEntity>& whole, const IStageSerializer& stored) {
-  PartsGone found;
+// Removes the saved parts that the predicate names from a fresh copy of a template.
+template <class F>
+void DropParts(const rt::Ref<SWEntity>& whole, const F& hasLeft) {
   for (const rt::Ref<SWEntity>& part : PartsOf(whole))
-    if (IsElsewhere(part, stored)) ++found[CounterOf(part)];
-  return found;
+    EntityExtensions::IsPersistenceOn(part) && hasLeft(part) ? part->SelfDestruct() : DropParts(part, hasLeft);
 }
 
-// What the scene had in an entity that is somewhere else now, below an object that is switched off.
-struct KeptParts {
-  uint32_t wholeId;
-  rt::WeakRef<rt::SceneObject> holder;
-  PartsGone gone;  // those that the scene had in it too
-};
-std::vector<KeptParts> keptParts;
-const rt::StateReset reset([] { keptParts.clear(); }, rt::Until::ProcessEnds);
-
-// It stands where the whole does, and ends with the stage.
-rt::Ref<rt::SceneObject> MakeHolder(const rt::Ref<rt::Transform>& whole, const rt::Ref<SimWorldStage>& stage) {
-  const auto holder = rt::New<rt::SceneObject>("parts of " + whole->GetSceneObject()->GetName());
-  holder->SetActive(false);
-  holder->GetTransform()->SetParent(whole, false);
-  holder->GetTransform()->SetParent(stage->GetTransform());
-  return holder;
-}
-
-void RemoveFromStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& stage) {
-  if (stage && stage->GetSerializer()) stage->GetSerializer()->RemoveEntity(entity);
-}
-
-// Returns where a part is, as seen from its whole.
-rt::Ref<EntityTransformData> PlaceIn(const rt::Ref<SWEntity>& whole, const rt::Ref<SWEntity>& part) {
-  rt::Ref<rt::Transform> at = part->GetTransform();
-  const auto place = rt::New<EntityTransformData>(at->GetLocalPosition(), at->GetLocalRotation(), at->GetLocalScale());
-  while ((at = at->GetParent()) != whole->GetTransform()) {
-    place->SetPosition(at->GetLocalPosition() + at->GetLocalRotation() * (at->GetLocalScale() * place->GetPosition()));
-    place->SetRotation(at->GetLocalRotation() * place->GetRotation());
-    place->SetScale(at->GetLocalScale() * place->GetScale());
-  }
+rt::Ref<EntityTransformData> PlaceOf(const rt::Ref<SWEntity>& entity) {
+  const auto place = rt::New<EntityTransformData>();
+  place->SetTransform(entity->GetTransform(), false);
   return place;
 }
 
-// Records the part below its whole, by a link without a slot. The next copy of that brings it along.
-void RecordInWhole(const rt::Ref<SWEntity>& part, const rt::Ref<SWEntity>& whole) {
-  EntityMoves::RecordBelowParent(part, whole);
-  rt::Ref<EntityChildData> link;
-  if (const auto children = ChildrenOf(whole); children && children->TryGetValue(part->GetInstanceId(), link))
-    link->SetTransform(PlaceIn(whole, part));
+// Spawns what the link leads to where it was in another thing. Returns false for one that must not be made.
+bool SpawnOut(EntityChildData& link, const rt::Ref<EntityTransformData>& thing, const std::string& stageName) {
+  EntitySpawnOptions options;
+  options.specifyStage = stageName;
+  options.ignoreDataBagHashCode = true;
+  const rt::Ref<EntityTransformData> in = link.GetTransform();
+  if (thing && in)
+    options.transformData = rt::New<EntityTransformData>(
+        thing->GetPosition() + thing->GetRotation() * (thing->GetScale() * in->GetPosition()),
+        thing->GetRotation() * in->GetRotation(), in->GetScale());
+  const rt::Ref<EntitySpawner> spawner = SimWorldMan::GetEntitySpawner();
+  const rt::Ref<SWEntity> toy = link.GetEntityData() ? spawner->SpawnByData(link.GetEntityData(), options)
+                                                     : spawner->SpawnByDataBagPointer(link.GetDataBagPointer(), options);
+  if (toy && toy->GetEntityData()->GetCurrentState() == EntityStates::Parented) LayDown(toy);
+  return !!toy;
 }
 
-// What came with the template of another entity has no record at first.
-void RecordIfNew(const rt::Ref<SWEntity>& part) {
-  const rt::Ref<SWEntity> whole = EntityExtensions::GetParentId(part) == 0 ? EntityMoves::FindWhole(part) : nullptr;
-  if (!whole || EntityMoves::IsBelowParent(part, whole)) return;
-  const rt::Ref<SimWorldStage> stage = EntityExtensions::GetStage(part);
-  const bool isOnStage = stage && stage->GetSerializer() && stage->GetSerializer()->GetEntityData(part);
-  if (!isOnStage) RecordInWhole(part, whole);
-}
-
-void RecordNewParts(const rt::Ref<SWEntity>& whole) {
+// Sets down the saved parts of an entity: those that belong to it, or those that stand for themselves.
+void SetDownParts(const rt::Ref<SWEntity>& whole, bool belonging) {
   for (const rt::Ref<SWEntity>& part : PartsOf(whole)) {
-    if (!part->GetEntityData() || !EntityExtensions::IsPersistenceOn(part)) continue;
-    RecordIfNew(part);
-    RecordNewParts(part);
+    if (!EntityExtensions::IsPersistenceOn(part)) {
+      SetDownParts(part, belonging);
+    } else if (!!EntityMoves::FindWhole(part) == belonging) {
+      EntityMoves::TakeOut(part);
+      if (part->GetEntityData() && part->GetEntityData()->GetCurrentState() == EntityStates::Settle) LayDown(part);
+    }
   }
 }
 
-// Where the scene has the entity, the stage keeps what the scene has in it, too.
+// What waits in a wrapper of the scene has records there too. They go and come back with that of the wrapper.
+void RemoveFromStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& stage) {
+  if (!stage || !stage->GetSerializer()) return;
+  stage->GetSerializer()->RemoveEntity(entity);
+  for (const rt::Ref<SWEntity>& part : PartsOf(entity))
+    if (part->GetIsSceneEntity()) RemoveFromStage(part, stage);
+}
 void AddToStage(const rt::Ref<SWEntity>& entity, IStageSerializer& stored) {
   stored.AddEntity(entity);
-  if (!entity->GetIsSceneEntity()) return;
-  for (const rt::Ref<SWEntity>& part : PartsOf(entity)) {
-    const bool wasAway = part->GetEntityData() && EntityMoves::IsBelowParent(part, entity);
-    if (!wasAway || !part->GetIsSceneEntity() || !stored.IsEntityDeleted(part->GetPresetId())) continue;
-    AddToStage(part, stored);
-    RemoveFromChildren(entity, part);
-  }
-}
-
-// Puts the part to which the link leads into a fresh copy of its whole, unless that came with one like it.
-void BringPart(EntityChildData& link, const rt::Ref<rt::Transform>& whole, std::vector<rt::Ref<SWEntity>>& fresh) {
-  const rt::Ref<EntityData> record = EntityBags::Follow(link);
-  if (!record) return;
-  const EntityIdentityData identity = record->GetIdentity();
-  const rt::Vector3 place = whole->TransformPoint(link.GetTransform()->GetPosition());
-  // There may be several like it.
-  std::ranges::sort(fresh, {}, [&](const rt::Ref<SWEntity>& part) {
-    return rt::Distance(part->GetTransform()->GetPosition(), place);
-  });
-  const auto same = std::ranges::find_if(fresh, [&](const rt::Ref<SWEntity>& part) { return identity.Matches(part); });
-  rt::Ref<SWEntity> part;
-  if (same != fresh.end()) {
-    part = *same;
-    fresh.erase(same);
-  } else {
-    part = SimWorldMan::GetEntityProvider()->LoadEntity(OrEmpty(identity.EntityId), OrEmpty(identity.VariantId));
-    part->GetTransform()->SetParent(whole, false);
-    part->GetTransform()->SetLocalScale(link.GetTransform()->GetScale());
-  }
-  part->GetTransform()->SetPositionAndRotation(place, whole->GetRotation() * link.GetTransform()->GetRotation());
-  if (link.GetEntityData()) part->SetEntityData(record);
+  for (const rt::Ref<SWEntity>& part : PartsOf(entity))
+    if (part->GetIsSceneEntity() && stored.IsEntityDeleted(part->GetPresetId())) AddToStage(part, stored);
 }
 
 }  // namespace
@@ -223,113 +163,75 @@ void EntityMoves::FillLink(EntityChildData& link, const rt::Ref<SWEntity>& entit
 }
 
 rt::Ref<SWEntity> EntityMoves::FindWhole(const rt::Ref<SWEntity>& part) {
-  const rt::Ref<SWEntity> whole = FindAbove(part);
-  if (!whole || !EntityExtensions::IsPersistenceOn(whole)) return nullptr;
-  return !whole->GetIsSceneEntity() || IsBelowParent(part, whole) ? whole : nullptr;
+  const rt::Ref<SWEntity> above = EntityExtensions::GetParentId(part) == 0 ? FindAbove(part) : nullptr;
+  if (!above) return nullptr;
+  if (const rt::Ref<SWEntity> whole = FindWhole(above)) return whole;
+  const bool belongs = !part->GetIsSceneEntity() || IsWrapper(above);
+  return belongs && EntityExtensions::IsPersistenceOn(above) ? above : nullptr;
 }
 
-void EntityMoves::LeaveWhole(const rt::Ref<SWEntity>& part) {
-  const rt::Ref<SWEntity> whole = FindAbove(part);
+void EntityMoves::TakeOut(const rt::Ref<SWEntity>& part) {
+  rt::Ref<SWEntity> whole = FindWhole(part);
+  if (!whole) whole = FindAbove(part);
+  while (whole && !EntityExtensions::IsPersistenceOn(whole)) whole = FindAbove(whole);
   part->GetTransform()->SetParent(nullptr);
-  if (!whole || !part->GetEntityData() || !EntityExtensions::IsPersistenceOn(part)) return;
-  const rt::Ref<EntityData> data = part->GetEntityData();
-  if (part->GetIsSceneEntity() && CountOf(data, PlaceCounterOf(part)) == 0) Count(data, PlaceCounterOf(part));
-  // A data bag is shared with the copies in other scenes, which have parts of their own.
-  const bool hasOtherCopies = whole->GetIsSceneEntity() && EntityExtensions::IsRootOfDataBag(whole);
-  if (whole->GetEntityData() && EntityExtensions::IsPersistenceOn(whole) && !hasOtherCopies) {
-    RecordIfNew(whole);
-    Count(whole->GetEntityData(), CounterOf(part));
-  }
+  if (!EntityExtensions::IsPersistenceOn(part)) return;
+  if (whole && whole->GetEntityData()) Count(whole->GetEntityData(), CounterOf(part->GetEntityId()));
+  if (!part->GetEntityData()) return;
+  if (part->GetIsSceneEntity()) LeaveScenePlace(part);
   EntityRelationship::SyncPersistenceRoot(part);
-  RemoveFromChildren(whole, part);
-  // Its own template may not have what hung in it.
-  RecordNewParts(part);
+  // Its own template may not have what hangs in it.
+  if (!IsWrapper(part)) SetDownParts(part, true);
 }
 
-void EntityMoves::DropPartsThatLeft(const rt::Ref<SWEntity>& whole) {
-  const rt::Ref<EntityData> data = whole->GetEntityData();
-  if (!data->GetPropertyData() || !data->GetPropertyData()->GetIntProps()) return;
-  // A data bag is shared with copies elsewhere, and what has left those is still here.
-  if (whole->GetIsSceneEntity() && EntityExtensions::IsRootOfDataBag(whole)) return;
-  // In a scene, each part has a record that tells where it is. But the whole may have been elsewhere meanwhile, with
-  // others in their place.
+void EntityMoves::SetDownRiders(const rt::Ref<SWEntity>& entity) { SetDownParts(entity, false); }
+
+void EntityMoves::DropWhatHasLeft(const rt::Ref<SWEntity>& whole) {
   const rt::Ref<SimWorldStage> stage = EntityExtensions::GetStage(whole);
-  const rt::Ref<IStageSerializer> stored = whole->GetIsSceneEntity() && stage ? stage->GetSerializer() : nullptr;
-  PartsGone found = stored ? FindPartsElsewhere(whole, *stored) : PartsGone();
-  for (const rt::Ref<SWEntity>& part : PartsOf(whole))
-    if (!(stored && IsElsewhere(part, *stored)) && HadLeft(part, data, found)) part->SelfDestruct();
+  if (!stage || whole->GetIsSceneEntity() || !EntityExtensions::IsPersistenceOn(whole)) return;
+  const rt::Ref<EntityData> data = whole->GetEntityData();
+  // An earlier version kept toys in others by links without a slot, and the scene's own ones without any.
+  BringOut(*data, PlaceOf(whole), stage->GetStageName(), true);
+  const bool isFromHere = stage->GetSerializer() && stage->GetSerializer()->IsEntityDeleted(whole->GetInstanceId());
+  std::map<std::string, int32_t> found;
+  DropParts(whole, [&](const rt::Ref<SWEntity>& part) {
+    const std::string counter = CounterOf(part->GetEntityId());
+    return (isFromHere && !IsWrapper(whole)) || found[counter]++ < CountOf(data, counter);
+  });
 }
 
-void EntityMoves::BringParts(const rt::Ref<SWEntity>& whole) {
-  const rt::Ref<Children> children = ChildrenOf(whole);
-  if (!children || whole->GetIsSceneEntity()) return;
-  std::vector<rt::Ref<SWEntity>> fresh = PartsOf(whole);
+void EntityMoves::BringOut(EntityData& record, const rt::Ref<EntityTransformData>& place,
+                           const std::string& stageName, bool onlyLoose) {
+  const rt::Ref<Children> children = record.GetChildren();
+  if (!children) return;
   const auto& links = children->RetrieveSource()->items;
   for (const auto& [id, link] : std::vector(links.begin(), links.end())) {
-    if (link->GetParent().ChildKind != EntityChildKind::None) continue;
-    if (FindAlive(id))
-      children->Remove(id);  // it is somewhere else, and this link is from an older save
-    else
-      LogFailure([&] { BringPart(*link, whole->GetTransform(), fresh); });
+    const bool isLoose = link->GetParent().ChildKind == EntityChildKind::None;
+    if (onlyLoose && !isLoose) continue;
+    // One that cannot be made stays stored, and the others come.
+    LogFailure([&] {
+      const rt::Ref<EntityData> data = EntityBags::Follow(*link);
+      const rt::Ref<SWEntity> alive = FindAlive(id);
+      if (alive && link->GetEntityData() && data != alive->GetEntityData())
+        BringOut(*data, PlaceOf(alive), stageName);
+      if (!alive && !SpawnOut(*link, place, stageName)) return;
+      if (isLoose && data) Count(&record, CounterOf(OrEmpty(data->GetIdentity().EntityId)));
+      children->Remove(id);
+    });
   }
 }
 
-void EntityMoves::KeepParts(const rt::Ref<SWEntity>& whole, const rt::Ref<SimWorldStage>& stage) {
-  const IStageSerializer& stored = *stage->GetSerializer();
-  const rt::Ref<rt::Transform> place = whole->GetTransform();
-  KeptParts kept{whole->GetPresetId(), {}, FindPartsElsewhere(whole, stored)};
-  const std::vector<rt::Ref<SWEntity>> parts = whole->GetComponentsInChildren<SWEntity>(true);
-  auto hasRecord = [&](const rt::Ref<SWEntity>& part) {
-    return !!stored.GetEntityData(part->GetPresetId(), StageEntityKind::Preset);
-  };
-  for (const rt::Ref<SWEntity>& part : parts)
-    if (part != whole && hasRecord(part) && IsElsewhere(part, stored)) part->GetTransform()->SetParent(nullptr);
-  rt::Ref<rt::SceneObject> holder;
-  for (const rt::Ref<SWEntity>& part : parts) {
-    if (part == whole || !part->GetTransform()->IsChildOf(place)) continue;
-    if (hasRecord(part)) {
-      if (!holder) holder = MakeHolder(place, stage);
-      part->GetTransform()->SetParent(holder->GetTransform());
-    } else if (stored.IsEntityDeleted(part->GetPresetId())) {
-      KeepParts(part, stage);  // it has gone another way than the whole
-    }
+void EntityMoves::LetGo(const rt::Ref<SWEntity>& whole, const IStageSerializer& stored) {
+  for (const rt::Ref<SWEntity>& part : whole->GetComponentsInChildren<SWEntity>(true)) {
+    const rt::Ref<EntityChildData> link = stored.GetEntityData(part->GetPresetId(), StageEntityKind::Preset);
+    if (part == whole || !link || !part->GetTransform()->IsChildOf(whole->GetTransform())) continue;
+    const rt::Ref<EntityData> record = EntityBags::Follow(*link);
+    const bool wasTakenOut = record && CountOf(record, PlaceCounterOf(part)) > 0;
+    bool isWrapped = false;
+    for (rt::Ref<SWEntity> above = FindAbove(part); above && !isWrapped; above = FindAbove(above))
+      isWrapped = IsWrapper(above);
+    if (wasTakenOut || !isWrapped) part->GetTransform()->SetParent(nullptr);
   }
-  if (!holder) return;
-  kept.holder = holder;
-  std::erase_if(keptParts, [](const KeptParts& each) { return !each.holder.Lock(); });
-  keptParts.push_back(std::move(kept));
-  const rt::Ref<SWEntity> elsewhere = FindEntity(whole->GetPresetId());
-  if (elsewhere && elsewhere->GetLifeTimeState() == EntityLifeTimeState::DoneInitialize) TakeKeptParts(elsewhere);
-}
-
-void EntityMoves::TakeKeptParts(const rt::Ref<SWEntity>& whole) {
-  if (whole->GetIsSceneEntity()) return;
-  const auto kept = std::ranges::find(keptParts, whole->GetInstanceId(), &KeptParts::wholeId);
-  if (kept == keptParts.end()) return;
-  const rt::Ref<rt::SceneObject> holder = kept->holder.Lock();
-  PartsGone found = std::move(kept->gone);
-  keptParts.erase(kept);
-  if (!holder) return;
-  std::vector<rt::Ref<SWEntity>> fresh = PartsOf(whole);
-  holder->GetTransform()->SetParent(whole->GetTransform(), false);
-  holder->GetTransform()->SetLocalPosition({});
-  holder->GetTransform()->SetLocalRotation(rt::Quaternion::Identity());
-  holder->GetTransform()->SetLocalScale(rt::Vector3::One());
-  for (const rt::Ref<rt::Transform>& part : std::vector(holder->GetTransform()->GetChildren())) {
-    const rt::Ref<SWEntity> entity = part->GetComponent<SWEntity>();
-    // The one that came with the template was taken out in its place, where the scene was not there.
-    if (HadLeft(entity, whole->GetEntityData(), found)) continue;
-    rt::Ref<rt::Transform> place = whole->GetTransform();
-    // It has a record, and the one that came with the template has none.
-    const auto same = std::ranges::find(fresh, entity->GetEntityId(), &SWEntity::GetEntityId);
-    if (same != fresh.end()) {
-      place = (*same)->GetTransform()->GetParent();
-      (*same)->SelfDestruct();
-      fresh.erase(same);
-    }
-    part->SetParent(place);
-  }
-  rt::Destroy(holder);
 }
 
 void EntityMoves::LeaveScenePlace(const rt::Ref<SWEntity>& entity) {
@@ -377,22 +279,11 @@ bool EntityMoves::IsBelowParent(const rt::Ref<SWEntity>& entity, const rt::Ref<S
 }
 
 void EntityMoves::SetStage(const rt::Ref<SWEntity>& entity, const RecordText& stageName) {
-  const RecordText former = std::exchange(entity->GetEntityData()->stageInfo.stageName, stageName);
-  StageEntitiesProcessor::GetInstance()->RefreshEntity(entity);
-  // A stage that ends takes its entities along, so what lies in them goes where they go.
-  for (const rt::Ref<SWEntity>& content : ContentsOf(entity)) SetStage(content, stageName);
-  if (former == stageName || OrEmpty(former).empty()) return;
-  const rt::Ref<SimWorldStage> from = SimWorldMan::GetStageRegistry()->GetStage(*former);
-  const rt::Ref<IStageSerializer> stored = from ? from->GetSerializer() : nullptr;
-  for (const rt::Ref<SWEntity>& part : PartsOf(entity)) {
-    if (!part->GetEntityData() || EntityExtensions::GetStageName(part) != former) continue;
-    if (stored && stored->GetEntityData(part)) {
-      // An entity that is not saved has no place for the record.
-      if (!EntityExtensions::IsPersistenceOn(entity)) continue;
-      RecordInWhole(part, entity);
-      stored->RemoveEntity(part);
-    }
-    SetStage(part, stageName);
+  // A stage that ends takes its entities along, so what hangs in them goes where they go.
+  for (const rt::Ref<SWEntity>& each : entity->GetComponentsInChildren<SWEntity>(true)) {
+    if (!each->GetEntityData() || each->GetDestroyed()) continue;
+    each->GetEntityData()->stageInfo.stageName = stageName;
+    StageEntitiesProcessor::GetInstance()->RefreshEntity(each);
   }
 }
 
@@ -404,7 +295,6 @@ void EntityMoves::RecordBelowParent(const rt::Ref<SWEntity>& entity, const rt::R
   }
   const rt::Ref<EntityData> data = parent->GetEntityData();
   if (!data) return;
-  RecordIfNew(parent);
   data->TryInitChildren();
   if (!data->GetChildren()) data->SetChildren(rt::New<Keelmoor::Dictionary<uint32_t, rt::Ref<EntityChildData>>>());
   const rt::Ref<Children> children = data->GetChildren();
@@ -418,7 +308,9 @@ void EntityMoves::RecordBelowParent(const rt::Ref<SWEntity>& entity, const rt::R
 }
 
 void EntityMoves::RecordOnStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& stage) {
-  if (!stage || !stage->GetSerializer() || !EntityExtensions::IsPersistenceOn(entity) || FindWhole(entity)) return;
+  if (!stage || !stage->GetSerializer() || !EntityExtensions::IsPersistenceOn(entity)) return;
+  // What came with a template has no record.
+  if (FindWhole(entity) && !entity->GetIsSceneEntity()) return;
   // The record of one that is there already may have gone into a data bag since.
   const bool isThere = stage->GetSerializer()->GetEntityData(entity) && !EntityExtensions::IsRootOfDataBag(entity);
   if (!isThere && StageRegistry::CanLinkToStage(entity, stage, true)) AddToStage(entity, *stage->GetSerializer());

@@ -20,21 +20,21 @@ void SetStage(const rt::Ref<SWEntity>& entity, const RecordText& stageName);
 // Gives the link what it leads to: the entity's data, or the bag that has it.
 void FillLink(EntityChildData& link, const rt::Ref<SWEntity>& entity);
 
-// Returns the entity with which this one comes at the next start, or none: that has it from its template, or has
-// brought it along from a scene.
+// Returns the entity to which this one belongs, or none: its template has it there, or the wrapper is still closed.
 rt::Ref<SWEntity> FindWhole(const rt::Ref<SWEntity>& part);
-// Takes the part out of its whole, or out of a mere group. The next copy of the whole comes without it, and in a scene,
-// where both come back, it outlives the whole.
-void LeaveWhole(const rt::Ref<SWEntity>& part);
-// Removes from a fresh copy of a template what had left the last one.
-void DropPartsThatLeft(const rt::Ref<SWEntity>& whole);
-// Gives a fresh copy of a template the parts that the last one had from a scene.
-void BringParts(const rt::Ref<SWEntity>& whole);
-// Takes the saved parts out of an entity that the scene still has, but the stage no more. Those that had left it stand
-// for themselves. The others wait, unseen, until it comes from where it is now.
-void KeepParts(const rt::Ref<SWEntity>& whole, const rt::Ref<SimWorldStage>& stage);
-// Gives an entity that comes from elsewhere the parts that its scene has kept for it.
-void TakeKeptParts(const rt::Ref<SWEntity>& whole);
+// Takes the part out of what it hangs in, also out of a mere group. From now on it stands for itself, and the next copy of
+// its whole comes without it.
+void TakeOut(const rt::Ref<SWEntity>& part);
+// Sets down what only rides on the entity, before that goes into a slot or to another stage, or ends.
+void SetDownRiders(const rt::Ref<SWEntity>& entity);
+// Removes from a fresh copy of a template what had left the last one. It has its place already.
+void DropWhatHasLeft(const rt::Ref<SWEntity>& whole);
+// Takes out of an object of the scene, which is about to go, what stands for itself.
+void LetGo(const rt::Ref<SWEntity>& whole, const IStageSerializer& stored);
+// Has what is recorded in another thing, which was at that place, come to the stage, unless it is somewhere already. The
+// record is left without it. `onlyLoose` names what lies in no slot.
+void BringOut(EntityData& record, const rt::Ref<EntityTransformData>& place, const std::string& stageName,
+              bool onlyLoose = false);
 
 // Notes that an entity of the scene, which stands for itself, is no longer where its author has put it.
 void LeaveScenePlace(const rt::Ref<SWEntity>& entity);

@@ -79,7 +79,12 @@ bool EntityPlacementController::CheckPersistenceState(const Entity& childEnt) co
     Log().Error(childEnt, "静态Entity:{0}不允许作为任何Entity的子Entity", childEnt);
     return false;
   }
-  if (!EntityExtensions::IsPersistenceOn(childEnt) || EntityExtensions::IsPersistenceOn(owner)) return true;
+  if (!EntityExtensions::IsPersistenceOn(childEnt)) return true;
+  if (const Entity whole = EntityMoves::FindWhole(owner)) {
+    Log().Error(owner, "{0} belongs to {1} and has no record that could tell of {2}", owner, whole, childEnt);
+    return false;
+  }
+  if (EntityExtensions::IsPersistenceOn(owner)) return true;
   Log().Error(owner, "无法将开启了数据保存的Entity:{0}放在未开启数据保存的Entity:{1}下", childEnt, owner);
   return false;
 }
@@ -241,7 +246,7 @@ bool EntityPlacementController::OperationalRemoveFromParent(const Entity& ent, b
   if (!Plainkit::IsValid(ent)) return false;
   uint32_t parentId = EntityExtensions::GetParentId(ent);
   if (parentId == 0) {
-    if (ent->GetTransform()->GetParent()) EntityMoves::LeaveWhole(ent);
+    if (ent->GetTransform()->GetParent()) EntityMoves::TakeOut(ent);
     return true;
   }
   const EntityParentData link = ent->GetEntityData()->parentInfo.parentData;

@@ -1,5 +1,6 @@
 #include "world/simworld/stage/SimWorldStage.h"
 
+#include "engine/scene/SceneManager.h"
 #include "saving/stowbin-hybrid/Marks.h"
 #include "saving/stowbin-hybrid/scene-objects/SerializationHelper.h"
 #include "world/simworld/SimWorldMan.h"
@@ -91,41 +92,40 @@ void SimWorldStage::OnStarted() {
   options.ignoreDataBagHashCode = stored->WasRestored();
   for (uint32_t id : stored->GetCommonInstances()) {
     if (SimWorldMan::GetStageRegistry().IsNull()) return;  // a listener has ended the world
-    const rt::Ref<SWEntity> other = EntityMoves::FindAlive(id);
-    if (other) {
-      // Either a listener has sent it here, or it is somewhere else already, and this record is from an older save.
-      if (EntityExtensions::GetParentId(other) != 0 || EntityExtensions::GetStageName(other) != _stageName) {
-        if (const auto link = stored->GetEntityData(id, StageEntityKind::Common)) SpawnContents(*link, *other);
-        stored->RemoveEntity(other);
-      }
-      continue;
-    }
-    // One that cannot be made stays stored, and the others come.
     const rt::Ref<EntityChildData> link = stored->GetEntityData(id, StageEntityKind::Common);
-    LogFailure([&] { SimWorldMan::GetEntitySpawner()->SpawnByChildData(link, options); });
+    const rt::Ref<SWEntity> other = EntityMoves::FindAlive(id);
+    if (!other) {
+      // One that cannot be made stays stored, and the others come.
+      LogFailure([&] { SimWorldMan::GetEntitySpawner()->SpawnByChildData(link, options); });
+    } else if (EntityExtensions::GetParentId(other) != 0 || EntityExtensions::GetStageName(other) != _stageName) {
+      // Either a listener has sent it here, or it is somewhere else already, and this record is from an older save.
+      if (link && link->GetEntityData() != other->GetEntityData()) BringOut(*link);
+      stored->RemoveEntity(other);
+    }
   }
+  if (SimWorldMan::GetStageRegistry().IsNull()) return;
+  // The next version of the scene may lack what toys lie in. The record stays, since it may come back.
+  const std::set<uint32_t> placed = FindPlacedEntities();
+  for (uint32_t id : stored->GetPresetInstances())
+    if (!placed.contains(id)) BringOut(*stored->GetEntityData(id, StageEntityKind::Preset));
 }
 
-void SimWorldStage::SpawnContents(EntityChildData& link, SWEntity& other) {
-  const rt::Ref<EntityData> data = link.GetEntityData();
-  const auto children = data && data != other.GetEntityData() ? data->GetChildren() : nullptr;
-  if (!children) return;
-  EntitySpawnOptions options;
-  options.specifyStage = _stageName;
-  options.ignoreDataBagHashCode = true;
-  options.transformData = rt::New<EntityTransformData>();
-  options.transformData->SetTransform(other.GetTransform(), false);
-  for (const auto& [id, child] : std::vector(children->RetrieveSource()->items.begin(), children->RetrieveSource()->items.end())) {
-    const rt::Ref<SWEntity> alive = EntityMoves::FindAlive(id);
-    LogFailure([&] {
-      if (alive)
-        SpawnContents(*child, *alive);
-      else if (child->GetEntityData())
-        SimWorldMan::GetEntitySpawner()->SpawnByData(child->GetEntityData(), options);
-      else
-        SimWorldMan::GetEntitySpawner()->SpawnByDataBagPointer(child->GetDataBagPointer(), options);
-    });
+void SimWorldStage::BringOut(EntityChildData& link) {
+  if (const rt::Ref<EntityData> record = link.GetEntityData())
+    EntityMoves::BringOut(*record, link.GetTransform(), _stageName);
+}
+
+std::set<uint32_t> SimWorldStage::FindPlacedEntities() {
+  std::set<uint32_t> ids;
+  const rt::Ref<StageRegistry> stages = SimWorldMan::GetStageRegistry();
+  for (const rt::Ref<rt::SceneObject>& root : rt::SceneManager::GetAllRoots()) {
+    for (const rt::Ref<SWEntity>& entity : root->GetComponentsInChildren<SWEntity>(true)) {
+      const std::string stage =
+          entity->GetEntityData() ? OrEmpty(EntityExtensions::GetStageName(entity)) : entity->GetPresetStageName();
+      if (entity->GetIsSceneEntity() && stages->GetStageOrDefault(stage).Get() == this) ids.insert(entity->GetPresetId());
+    }
   }
+  return ids;
 }
 
 void SimWorldStage::OnDestroyed() {

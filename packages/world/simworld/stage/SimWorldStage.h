@@ -113,8 +113,10 @@ class SimWorldStage : public rt::Behaviour,
   void RegisterModuleAs(const rt::Type& type, rt::Ref<IStageModule> module);
   void ReadPackedRecords();
   void OpenSerializer();
-  // Brings what is recorded in an entity that has gone elsewhere, and is nowhere else.
-  void SpawnContents(EntityChildData& link, SWEntity& other);
+  // Has what is recorded in an entity that is not here come to the stage.
+  void BringOut(EntityChildData& link);
+  // Returns the ids of this stage's entities that stand in a scene, also on objects that are switched off.
+  std::set<uint32_t> FindPlacedEntities();
 
   std::string _stageName;
   bool _setAsActive = false;

@@ -288,7 +288,7 @@ TEST_F(KeptToys, StayWhereTheyWerePutThoughTheSceneHasThemElsewhere) {
     for (int day = 0; day < 2; ++day) {
       sleep();
       EXPECT_EQ(PlaceOf(20), In(box));
-      EXPECT_EQ(balls(), "7 in it");
+      EXPECT_EQ(balls(), "3") << "it was set down before";
     }
     take(21, 5);
     for (int day = 0; day < 2; ++day) {
@@ -322,41 +322,6 @@ TEST_F(KeptToys, KeepTheirSizeInAGroupOfTheScene) {
     EntityStateExtensions::GotoState(ball, EntityStates::Disabled);
     EntityStateExtensions::GotoState(ball, EntityStates::Settle);
   }
-}
-
-// A cupboard with a basket with a ball stands in the scene. The basket and the cupboard go into two boxes. While that
-// scene is closed, the ball is taken out.
-TEST_F(KeptToys, AreThereOnceThoughTheirSceneHasThemToo) {
-  auto basket = [](int id, int ball) { return Text("basket", kSaved, id) + Below(Text("ball", kSaved, ball)); };
-  auto cupboard = [&](int id) { return Text("cupboard", kSaved, id) + Below(basket(id ? 21 : 0, id ? 22 : 0)); };
-  world.templates->Add("basket", basket(0, 0));
-  world.templates->Add("cupboard", cupboard(0));
-  auto open = [&] {
-    Start();
-    world.Place(cupboard(20));
-    world.loop.Pass(0.1);
-  };
-  auto balls = [&] {
-    std::vector<Ref<SWEntity>> all;
-    for (const Ref<SWEntity>& toy : SimWorldMan::GetEntityRegistry()->GetEntities()->Copy())
-      if (toy->GetEntityId() == "ball") all.push_back(toy);
-    return all;
-  };
-  open();
-  const uint32_t box = Spawn("box"), other = Spawn("box");
-  EXPECT_TRUE(Put(21, box) && Put(20, other));
-  open();
-  ASSERT_EQ(balls().size(), 1u);
-  EXPECT_TRUE(balls()[0]->GetTransform()->IsChildOf(world.Find(21)->GetTransform()));
-  EXPECT_TRUE(EntityRelationship::GoToStage(world.Find(box), Stage("yard"), true, true));
-  Start({"yard"});
-  ASSERT_EQ(balls().size(), 1u);
-  EXPECT_TRUE(EntityRelationship::RemoveFromParent(balls()[0], true));
-  open();
-  EXPECT_EQ(balls().size(), 1u);
-  EXPECT_TRUE(EntityRelationship::GoToStage(world.Find(21), Stage("room"), true, true));
-  open();
-  EXPECT_EQ(balls().size(), 1u);
 }
 
 // One pet stands in the scenes of two stages, where authors gave it two ids. It is put to bed in one of them, and
@@ -400,7 +365,7 @@ TEST_F(KeptToys, StayInABasketThoughTheirCopyInAnotherSceneHasMoved) {
 }
 
 // A basket with a pet stands in the scene. Its template has another pet, or none.
-TEST_F(KeptToys, ComeAlongInTheirBasketThoughADataBagHoldsThem) {
+TEST_F(KeptToys, StayInTheRoomThoughADataBagHoldsThem) {
   std::string basket;
   auto sleep = [&] {
     Start({"room"});
@@ -426,85 +391,9 @@ TEST_F(KeptToys, ComeAlongInTheirBasketThoughADataBagHoldsThem) {
     for (int day = 0; day < 2; ++day) {
       sleep();
       EXPECT_EQ(PlaceOf(20), In(box));
-      EXPECT_EQ(pets(), "in it") << day;
-    }
-    EXPECT_TRUE(EntityRelationship::RemoveFromParent(world.Find(21), true));
-    for (int day = 0; day < 2; ++day) {
-      sleep();
       EXPECT_EQ(pets(), "outside") << day;
     }
   }
-}
-
-// A basket with a ball stands in the scene of the room. Its template has another ball, or none.
-TEST_F(KeptToys, GoWithTheirBasketToOtherRooms) {
-  std::string basket;
-  auto open = [&](std::vector<const char*> stages) {
-    Start(stages);
-    if (stages[0] == std::string("room")) world.Place(Text(basket, kSaved, 20) + Below(Text("ball", kSaved, 21)));
-    world.loop.Pass(0.1);
-  };
-  auto carry = [&](uint32_t toy, const char* stage) {
-    EXPECT_TRUE(EntityRelationship::GoToStage(world.Find(toy), Stage(stage), true, true));
-  };
-  // Where the balls are, and whether they lie in the basket.
-  auto balls = [&] {
-    std::string text;
-    for (const Ref<SWEntity>& toy : SimWorldMan::GetEntityRegistry()->GetEntities()->Copy()) {
-      if (toy->GetEntityId() != "ball" || toy->GetDestroyed()) continue;
-      const Ref<SWEntity> holder = world.Find(20);
-      const bool isInIt = holder && toy->GetTransform()->IsChildOf(holder->GetTransform());
-      text += PlaceOf(toy->GetInstanceId()) + (isInIt ? " in it" : "");
-    }
-    return text;
-  };
-  world.templates->Add("empty", Text("empty", kSaved));
-  world.templates->Add("full", Text("full", kSaved) + Below(Text("ball", kSaved)));
-  for (const char* id : {"empty", "full"}) {
-    basket = id;
-    ForgetSaves();
-    open({"room", "yard"});
-    EntityStateExtensions::GotoState(world.Find(21), EntityStates::Disabled);
-    carry(20, "yard");
-    rt::Destroy(Stage("room")->GetSceneObject());
-    world.loop.Pass(0.1);
-    EXPECT_EQ(balls(), "on yard in it") << "the room has closed";
-    open({"yard", "attic"});
-    EXPECT_EQ(balls(), "on yard in it");
-    EXPECT_EQ(world.Find(21)->GetEntityData()->GetCurrentState(), EntityStates::Disabled);
-    carry(20, "attic");
-    open({"room", "attic"});
-    EXPECT_EQ(balls(), "on attic in it");
-    carry(20, "room");
-    open({"room", "yard"});
-    EXPECT_EQ(balls(), "on room in it");
-    carry(20, "yard");
-    EXPECT_TRUE(EntityRelationship::RemoveFromParent(world.Find(21), Stage("yard"), true));
-    carry(20, "room");
-    open({"room", "yard"});
-    EXPECT_EQ(balls(), "on yard");
-    open({"room"});
-    EXPECT_EQ(balls(), "");
-  }
-}
-
-// It was in another room, and comes home in a box.
-TEST_F(KeptToys, ComeHomeWithTheirBasketInABox) {
-  auto open = [&] {
-    Start();
-    world.Place(Text("basket", kSaved, 20) + Below(Text("ball", kSaved, 21)));
-    world.loop.Pass(0.1);
-  };
-  world.templates->Add("basket", Text("basket", kSaved));
-  open();
-  const uint32_t box = Spawn("box");
-  EXPECT_TRUE(EntityRelationship::GoToStage(world.Find(20), Stage("yard"), true, true));
-  EXPECT_TRUE(EntityRelationship::GoToStage(world.Find(box), Stage("yard"), true, true));
-  EXPECT_TRUE(Put(20, box));
-  EXPECT_TRUE(EntityRelationship::GoToStage(world.Find(box), Stage("room"), true, true));
-  EXPECT_TRUE(EntityRelationship::GoToStage(world.Find(20), Stage("room"), true, true));
-  open();
-  EXPECT_EQ(PlaceOf(21), "on room");
 }
 
 // The basket is back in its scene the next day, without the ball.
@@ -520,41 +409,6 @@ TEST_F(KeptToys, StayInTheRoomToWhichABasketHasBroughtThemThatIsNotSaved) {
   open();
   EXPECT_EQ(PlaceOf(20), "on room");
   EXPECT_EQ(PlaceOf(21), "on yard");
-}
-
-// A cupboard comes with two drawers, and there is a ball in each. One is taken out, and a cup put in its place.
-TEST_F(KeptToys, StayInTheDrawersOfATemplate) {
-  auto drawer = [](int x) {
-    const std::string number = std::to_string(x), text = Text("drawer", kSaved) + Below(Text("ball", kSaved));
-    return "object Place\n  Transform\n    localPosition: " + number + " 0 0\n" +
-           Below(std::regex_replace(text, std::regex("&"), "&no" + number));
-  };
-  world.templates->Add("cupboard", Text("cupboard", kSaved) + Below(drawer(1)) + Below(drawer(2)));
-  world.templates->Add("cup", Text("cup", kSaved));
-  // Where all things are.
-  auto look = [&] {
-    std::multiset<std::string> all;
-    for (const Ref<SWEntity>& toy : SimWorldMan::GetEntityRegistry()->GetEntities()->Copy())
-      if (!toy->GetDestroyed())
-        all.insert(fmt::format("{} at {}", toy->GetEntityId(), toy->GetTransform()->GetPosition().x));
-    return all;
-  };
-  const Ref<SWEntity> cupboard = world.Spawn("cupboard");
-  world.loop.Pass(0.1);
-  const Ref<SWEntity> second = cupboard->GetTransform()->GetChild(3)->GetComponentInChildren<SWEntity>(true);
-  const Ref<SWEntity> ball = second->GetTransform()->GetChild(2)->GetComponent<SWEntity>();
-  EXPECT_TRUE(EntityRelationship::RemoveFromParent(ball, true));
-  ball->GetTransform()->SetPosition({5, 0, 0});
-  EntityStateExtensions::GotoState(ball, EntityStates::Disabled);
-  EXPECT_TRUE(Put(Spawn("cup"), second->GetInstanceId()));
-  const std::multiset<std::string> evening = look();
-  EXPECT_EQ(evening, (std::multiset<std::string>{"ball at 1", "ball at 5", "cup at 2", "cupboard at 0", "drawer at 1",
-                                                 "drawer at 2"}));
-  for (int day = 0; day < 2; ++day) {
-    Start();
-    world.loop.Pass(0.1);
-    EXPECT_EQ(look(), evening);
-  }
 }
 
 // It is replaced within a frame.

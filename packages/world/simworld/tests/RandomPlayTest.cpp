@@ -244,15 +244,15 @@ class RandomPlay {
   void SpawnPet(const std::string& id) {
     if (std::ranges::none_of(Expect(), [&](const auto& each) { return each.second.kind == id; })) Spawn(id);
   }
-  // Moves what lies in it along.
-  static void TakeAway(uint32_t id, Picture& from, Picture& to) {
+  // Moves what lies in it along, and with `alsoLoose` what only rides on it.
+  static void TakeAway(uint32_t id, Picture& from, Picture& to, bool alsoLoose = true) {
     if (auto node = from.extract(id)) to.insert(std::move(node));
     for (const auto& [other, toy] : Picture(from))
-      if (toy.parent == id) TakeAway(other, from, to);
+      if (toy.parent == id && (alsoLoose || toy.place.starts_with("in "))) TakeAway(other, from, to, alsoLoose);
   }
   void DestroyToy(const Ref<SWEntity>& entity) {
     Picture all = Expect(), gone;
-    TakeAway(entity->GetInstanceId(), all, gone);
+    TakeAway(entity->GetInstanceId(), all, gone, false);
     // A pet's bag would bring all that it held to its next life.
     if (std::ranges::any_of(gone, [](const auto& each) { return each.second.kind == "dog" || each.second.kind == "cat"; }))
       return;
