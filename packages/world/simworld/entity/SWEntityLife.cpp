@@ -31,8 +31,14 @@ void SWEntity::SetEntityData(rt::Ref<EntityData> data) {
   if (_state == EntityLifeTimeState::Destroyed) throw rt::ObjectDisposedException("entity已销毁");
   ThrowUnlessCreated("entity已经初始化，不能再设置entityData");
   const rt::Ref<SWEntity> owner = EntityMoves::FindAlive(data->GetInstanceId());
-  if (owner && owner != rt::Ref(this) && owner->GetEntityData() == data)
+  if (owner && owner != rt::Ref(this) && owner->GetEntityData() == data) {
+    // It may stand in the room that is just being left.
+    owner->GetOnDestroy()->AddListener([waiting = rt::WeakRef(this)] {
+      const rt::Ref<SWEntity> next = waiting.Lock();
+      if (next && SimWorldMan::GetState() == LifeCycleState::Initialized) next->OnStarted();
+    });
     throw rt::ArgumentException("the data are those of " + owner->ToString() + ", which is alive");
+  }
   if (GetIsSceneEntity()) _presetId = GetPresetId();
   SetInstanceId(data->GetInstanceId());
   // It may come from an entity that is gone, with that one's parent and stage.
@@ -61,8 +67,8 @@ void SWEntity::SwitchLogicRegion(const std::string& name) {
 }
 
 void SWEntity::OnInitialize(const Quillfox::InitializeContext& ctx, bool onlyEssentials) {
-  if (GetIsSceneEntity()) Assemble(onlyEssentials);
-  // A listener may have ended it.
+  // One that fails tries again when it starts. A listener may have ended it.
+  if (GetIsSceneEntity()) LogFailure([&] { Assemble(onlyEssentials); });
   if (properties) properties->Initialize(this, ctx, onlyEssentials);
 }
 
