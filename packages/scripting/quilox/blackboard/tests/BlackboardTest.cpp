@@ -258,6 +258,19 @@ TEST_F(Blackboards, ALongTermOneThatIsInUseIsNotReplacedByASecondInitialisation)
   EXPECT_EQ(domain->GetLongTerm(), inUse);
 }
 
+TEST_F(Blackboards, ASharedOneIsThereBetweenTwoScenesThatUseIt) {
+  const char* wallet = R"(Quillfox.SharedBlackboard shared
+  _val:
+    _id: wallet
+    _useRandomId: false
+    _variables: [{name: coins variable: !Quillfox.IntRef {}}]
+)";
+  rt::Cast<SharedBlackboard>(rt::DataAsset::Load(rt::ContentText(wallet, "wallet.asset"), nullptr))
+      ->GetBlackboard()
+      ->Set<int>("coins", 5);
+  EXPECT_EQ(BlackboardMaster::Get("wallet")->Get<int>("coins"), 5);
+}
+
 TEST_F(Blackboards, ASharedOneLivesWithItsAssetAndIsReachedThroughReferences) {
   rt::ContentText text("Quillfox.SharedBlackboard shared\n  _val:\n    _name: wallet\n", "test.asset");
   auto asset = rt::Cast<SharedBlackboard>(rt::DataAsset::Load(text, nullptr));
@@ -267,6 +280,9 @@ TEST_F(Blackboards, ASharedOneLivesWithItsAssetAndIsReachedThroughReferences) {
   EXPECT_FALSE(BlackboardMaster::Get(firstId));
   EXPECT_EQ(BlackboardMaster::Get(board->GetId()), board);
   EXPECT_FALSE(board->GetAllowDuplicateId());
+  // Authors reach it so from every scene: meant so, as docs/scripting.md says.
+  const BlackboardRefInfo place{.place = BlackboardRefInfo::Place::Target, .targetObject = asset, .key = "coins"};
+  EXPECT_EQ(rt::New<BlackboardGUIRefSolver>()->Solve(place).blackboard, board);
 
   root->SetActive(false);
   root->AddComponent<SharedBlackboardRef>()->SetSharedBlackboard(asset);
