@@ -121,7 +121,7 @@ inline bool IN_ConvMotionVectorAdvance::GoByShortcut(float normalizedTime) {
     rt::Vector3 value = _shortcut->ease->val->Evaluate(_shortcut->from, _shortcut->to->val, normalizedTime);
     if (!IsFinite(value)) return false;
     _shortcut->result->SetValue(value);
-    _cache->Leave(_shortcut->result->GetValue());
+    _ownCache.Leave(_shortcut->result->GetValue());
     return true;
   } catch (...) {
     return false;

@@ -75,6 +75,7 @@ void Motion<Base>::Write(const rt::Ref<VariableReferenceBase>& variable, const C
 
 template <class Base>
 void Motion<Base>::NoteStepMemory(TickMemory& memory) {
+  memory.AddWhole(_ownCache);
   memory.Add(_timeCore, _failed);
   NoteInputs(memory);
 }

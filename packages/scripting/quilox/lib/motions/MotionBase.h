@@ -79,9 +79,10 @@ struct MotionValueCache {
   Parts Begin(const rt::Ref<rt::EngineObject>& whose, const Parts& present, bool isWhole, bool isNewRun,
               bool everyTime);
 
-  Parts _first{}, _start{}, _left{};
+  Parts _first{}, _start{};
   rt::WeakRef<rt::EngineObject> _whose;
   bool _hasFirst = false;
+  Parts _left{};  // the last one, to lie beside the motion's time: each step writes both
 };
 
 // The run that all motions share, on top of a plain or a composite instruction.
@@ -132,9 +133,9 @@ class Motion : public Base, public virtual ITimebasedInstruction, public IStepMe
   }
   void Write(const rt::Ref<VariableReferenceBase>& variable, const Channels& values);
 
-  TimebasedCore _timeCore{*this};
-  MotionValueCache _ownCache;             // derived classes describe it
   MotionValueCache* _cache = &_ownCache;  // for the child of a composite motion, that of its parent
+  MotionValueCache _ownCache;             // derived classes describe it
+  TimebasedCore _timeCore{*this};
 
  private:
   bool _failed = false;
