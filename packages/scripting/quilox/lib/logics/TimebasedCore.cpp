@@ -19,7 +19,7 @@ EvalResult TimebasedCore::EvaluateAt(Instruction& owner, float time) {
   return EvaluateAt(owner, Step{.time = time,
                                 .isReverse = _ins->GetIsReverse(),
                                 .isUnscaled = _ins->GetUseUnscaledDeltaTime(),
-                                .run = isBegin ? NewRun() : _lastRun});
+                                .run = isBegin ? NewRun() : _step.run});
 }
 
 EvalResult TimebasedCore::EvaluateAt(Instruction& owner, const Step& step) {
@@ -28,11 +28,11 @@ EvalResult TimebasedCore::EvaluateAt(Instruction& owner, const Step& step) {
     TimebasedCore& core;
     const Step own = core._step;
     ~Order() {
-      core._lastRun = core._step.run;
-      core._step = own;
+      core._step = {.isReverse = own.isReverse, .isUnscaled = own.isUnscaled, .run = core._step.run};
       core._isSpecifyingTime = false;
     }
   } order{*this};
+  _isNewRun = !step.isReset && step.run != _step.run;
   _step = step;
   _isSpecifyingTime = true;
   return owner.Evaluate(TimeSession());

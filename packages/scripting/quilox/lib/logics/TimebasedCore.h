@@ -41,7 +41,7 @@ class TimebasedCore {
   const Step& GetStep() const { return _step; }
   // Tells, when the instruction begins, whether a new run does. Otherwise its time line's run goes on after this
   // instruction's end, or is led back, and what was noted at its beginning is still good.
-  bool IsNewRun() const { return !_step.isReset && (!_isSpecifyingTime || _step.run != _lastRun); }
+  bool IsNewRun() const { return !_isSpecifyingTime || _isNewRun; }
   static RunId NewRun();
 
   // Goes to where a run begins: 0, or the duration in reverse.
@@ -60,11 +60,11 @@ class TimebasedCore {
 
  private:
   ITimebasedInstruction* _ins;
-  // What is ordered at the moment; between orders, the instruction's own settings.
+  // What is ordered at the moment; between orders, the instruction's own settings and the run of the last one.
   Step _step;
-  RunId _lastRun = 0;  // of the last order
   float _timeElapsed = 0;
   bool _isSpecifyingTime = false;
+  bool _isNewRun = false;  // the order is the first of its run
 };
 
 inline float TimebasedCore::UpdateTime(const TimeSession& time, float duration) {

@@ -116,7 +116,7 @@ void IN_ConvMotionVectorAdvance::OnBegin() {
 
 inline bool IN_ConvMotionVectorAdvance::GoByShortcut(float normalizedTime) {
   bool isOnTheWay = normalizedTime > 0 && normalizedTime < 1;
-  if (!isOnTheWay || !_shortcut->animateAll->val || HasFailed()) return false;
+  if (!isOnTheWay || !_shortcut->animateAll->val) return false;
   try {
     rt::Vector3 value = _shortcut->ease->val->Evaluate(_shortcut->from, _shortcut->to->val, normalizedTime);
     if (!IsFinite(value)) return false;

@@ -92,7 +92,7 @@ class IN_ConvMotionVectorAdvance : public IN_TimedComposite {
   IN_MotionBase::Method method = IN_MotionBase::Method::To;
   rt::Ref<BoolRef> relativeVector = VRef::Basic::Bool(true);
   rt::Ref<BoolRef> animateX, animateY, animateZ;
-  rt::Ref<EaseEvalRef> easeX = NewEaseRef(), easeY = NewEaseRef(), easeZ = NewEaseRef();
+  rt::Ref<EaseEvalRef> easeX, easeY, easeZ;
   rt::Ref<BoolRef> animateAll = VRef::Basic::Bool(true);
 
  protected:

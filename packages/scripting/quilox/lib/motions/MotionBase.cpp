@@ -11,13 +11,11 @@ void ThrowNotFinite() { throw rt::ArgumentException("the motion's value is not a
 MotionValueCache::Parts MotionValueCache::Begin(const rt::Ref<rt::EngineObject>& whose, const Parts& present,
                                                 bool isWhole, bool isNewRun, bool everyTime) {
   const bool isSame = _whose == rt::WeakRef(whose), keepsStart = isSame && (!isNewRun || comesBack);
-  const Parts& usual = everyTime || !isSame || !_hasFirst ? present : _first;
-  for (size_t i = 0; i < present.size(); ++i) {
+  const bool hadStart = std::exchange(_hasStart, true), takesPresent = everyTime || !isSame || !hadStart;
+  for (size_t i = 0; i < present.size() && takesPresent; ++i) {
     const bool isLeft = isWhole ? present == _left : present[i] == _left[i];
-    if (!keepsStart || !isLeft) _start[i] = usual[i];
+    if (!keepsStart || !isLeft) _start[i] = present[i];
   }
-  if (!isSame || !_hasFirst) _first = _start;
-  _hasFirst = true;
   _whose = whose;
   return _start;
 }
@@ -75,8 +73,8 @@ void Motion<Base>::Write(const rt::Ref<VariableReferenceBase>& variable, const C
 
 template <class Base>
 void Motion<Base>::NoteStepMemory(TickMemory& memory) {
-  memory.AddWhole(_ownCache);
-  memory.Add(_timeCore, _failed);
+  memory.AddWhole(_timeCore);
+  memory.Add(_failed);
   NoteInputs(memory);
 }
 

@@ -43,9 +43,9 @@ const T& RequireFinite(const T& value) {
 struct MotionValueCache {
   RT_RECORD(MotionValueCache)
   // Returns the start of a run that begins with this value in the variable, which belongs to `whose`. That is the value
-  // itself or, unless `everyTime` is set, the one that the first run of this object has found. But what is still as the
-  // motion has left it keeps the start that it had, when the run is no new one, or when the last one was broken off on
-  // a way that leads back.
+  // itself or, unless `everyTime` is set, the start that the last run of this object had. But what is still as the
+  // motion has left it keeps that start too, when the run is no new one, or when the last one was broken off on a way
+  // that leads back.
   template <class T>
   T Begin(const rt::Ref<rt::Object>& whose, const T& present, bool isNewRun, bool everyTime) {
     constexpr bool isWhole = std::same_as<T, rt::Quaternion>;
@@ -56,8 +56,7 @@ struct MotionValueCache {
   void Leave(const T& readBack) {
     _left = ToParts(readBack);
   }
-  // Lets the next run take the place of the first one.
-  void ClearValue() { _hasFirst = false; }
+  void ClearValue() { _hasStart = false; }
 
   // Says that the run under way comes back to its start by itself.
   bool comesBack = false;
@@ -79,10 +78,9 @@ struct MotionValueCache {
   Parts Begin(const rt::Ref<rt::EngineObject>& whose, const Parts& present, bool isWhole, bool isNewRun,
               bool everyTime);
 
-  Parts _first{}, _start{};
+  bool _hasStart = false;
+  Parts _left{}, _start{};
   rt::WeakRef<rt::EngineObject> _whose;
-  bool _hasFirst = false;
-  Parts _left{};  // the last one, to lie beside the motion's time: each step writes both
 };
 
 // The run that all motions share, on top of a plain or a composite instruction.
@@ -133,9 +131,9 @@ class Motion : public Base, public virtual ITimebasedInstruction, public IStepMe
   }
   void Write(const rt::Ref<VariableReferenceBase>& variable, const Channels& values);
 
-  MotionValueCache* _cache = &_ownCache;  // for the child of a composite motion, that of its parent
-  MotionValueCache _ownCache;             // derived classes describe it
   TimebasedCore _timeCore{*this};
+  MotionValueCache _ownCache;             // derived classes describe it
+  MotionValueCache* _cache = &_ownCache;  // for the child of a composite motion, that of its parent
 
  private:
   bool _failed = false;

@@ -40,11 +40,16 @@ struct ChannelSettings {
     return Move(values,
                 [&](const IEaseEvaluator& curve, int c) { return Eased(curve, 0, 1, t) + (relative ? values[c] : 0); });
   }
+  // A channel for which the author has named none eases as all motions do.
+  rt::Ref<IEaseEvaluator> OwnEase(int channel) const {
+    return VariableReferenceExtensions::CheckValid(*ease[channel]) ? Require(*ease[channel], "the channel's ease")
+                                                                   : Tween::Get(Ease::Default, false);
+  }
   template <class F>
   Channels Move(Channels values, F valueOf) const {
     rt::Ref<IEaseEvaluator> common = animateAll ? Require(easeAll, "ease") : nullptr;
     for (int c = 0; c < count; ++c) {
-      if (IsAnimated(c)) values[c] = valueOf(animateAll ? *common : *Require(*ease[c], "the channel's ease"), c);
+      if (IsAnimated(c)) values[c] = valueOf(animateAll ? *common : *OwnEase(c), c);
     }
     return values;
   }

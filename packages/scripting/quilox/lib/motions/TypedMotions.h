@@ -66,7 +66,7 @@ class IN_MotionQuaternion : public IN_MotionBaseOf<rt::Quaternion> {
 class IN_MotionColor : public IN_MotionBaseOf<rt::Color> {
   RT_OBJECT(IN_MotionColor)
   rt::Ref<BoolRef> animateR, animateG, animateB, animateA;
-  rt::Ref<EaseEvalRef> easeR = NewEaseRef(), easeG = NewEaseRef(), easeB = NewEaseRef(), easeA = NewEaseRef();
+  rt::Ref<EaseEvalRef> easeR, easeG, easeB, easeA;  // The default one where there is none.
   rt::Ref<BoolRef> animateAll = VRef::Basic::Bool(true);
 
  protected:
@@ -96,7 +96,7 @@ class IN_MotionVector : public IN_MotionBase {
   // Each is a Vector2Ref, Vector3Ref or Vector4Ref; they need not be of one size.
   rt::Ref<VariableReferenceBase> from, to, result;
   rt::Ref<BoolRef> animateX, animateY, animateZ, animateW;
-  rt::Ref<EaseEvalRef> easeX = NewEaseRef(), easeY = NewEaseRef(), easeZ = NewEaseRef(), easeW = NewEaseRef();
+  rt::Ref<EaseEvalRef> easeX, easeY, easeZ, easeW;  // The default one where there is none.
   rt::Ref<BoolRef> animateAll = VRef::Basic::Bool(true);
   rt::Ref<EaseEvalRef> ease = NewEaseRef();
 
