@@ -191,6 +191,7 @@ void SceneManager::EndScene(const Ref<Scene>& scene) {
   TakeRootsOut(*scene);
   scene->MarkDestroyed();
   SceneUnloaded.Raise(scene);
+  scene->_owner = nullptr;
 }
 
 void SceneManager::Unload(const Ref<Scene>& scene) {

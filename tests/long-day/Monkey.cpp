@@ -215,7 +215,7 @@ void Monkey::Romp(double seconds) {
       case 0:
         rt::Application::SetPaused(true);
         KeepCounts();
-        Step();
+        rt::Time::MoveManualClock(Pick(90));
         rt::Application::SetPaused(false);
         break;
       case 1:

@@ -85,7 +85,6 @@ rt::Task<> WorldTransition::Leave() {
 }
 
 rt::Task<> WorldTransition::Enter() {
-  CacheModulesCtrl::UpdataModuleIDs();
   co_await CacheModulesCtrl::CheckCopyFromCacheAssetsAsync();
   _gameExit.ThrowIfCancelled();
   const bool hasFolder = SubAppInfo::SubAppLoadMode == SubAppLoadMode::Path;
@@ -114,7 +113,6 @@ rt::Task<> SingleTransition::Leave() {
 rt::Task<> SingleTransition::Enter() {
   SubAppInfo::CurrentModuleKey = SubAppInfo::NextModuleKey;
   SubAppInfo::CurrentModulePath = "";
-  CacheModulesCtrl::UpdataModuleIDs();
   co_await CacheModulesCtrl::CheckCopyFromCacheAssetsAsync();
   co_await Launch(SubAppInfo::NextModuleKey);
   SubAppSysUtility::ModuleEnter();

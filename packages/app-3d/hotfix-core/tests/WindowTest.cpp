@@ -320,6 +320,7 @@ TEST_F(Windows, LieAndCloseInTheOrderInWhichTheyWereShown) {
     if (closes) seen.pop_back();
     for (int i = 0; i < 6; ++i) ASSERT_EQ(ui->IsShowing(windows[i]), std::ranges::count(seen, i) == 1) << i;
   }
+  Guest::act = nullptr;
 }
 
 // A pop-up is shown, hidden by a window, and closed; a full-screen window lies behind it in the stack.
