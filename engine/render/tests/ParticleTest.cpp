@@ -88,6 +88,21 @@ TEST_F(ParticleTest, OnePassEndsWithItsLastParticle) {
   EXPECT_FALSE(sparks->IsAlive());
 }
 
+TEST_F(ParticleTest, EachPlayOfABurstSendsIt) {
+  auto stars = Add("stars");
+  stars->isLooping = false;
+  stars->rate = 0;
+  stars->burst = 12;
+  stars->lifetime = 1;
+  for (int play = 1; play <= 2; ++play) {
+    stars->Play();
+    stars->Play();
+    loop.Step(0.25);
+    EXPECT_EQ(stars->GetParticleCount(), 12 * play);
+    EXPECT_TRUE(stars->IsPlaying());
+  }
+}
+
 TEST_F(ParticleTest, AHiddenOneKeepsNothingForLater) {
   auto sparks = Add("sparks");
   sparks->playOnStart = false;
