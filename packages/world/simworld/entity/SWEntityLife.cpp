@@ -1,5 +1,6 @@
 // How an entity comes into being and ends.
 #include "foundation/plainkit/SimpleEvent.h"
+#include "scripting/quilox/logics/LogicContainers.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/SimWorldUtil.h"
@@ -110,7 +111,17 @@ void SWEntity::TryInitialize(EntitySpawnOptions options) {
   Assemble(false);
   if (_state != EntityLifeTimeState::DoneAssemble) return;
   SimWorldMan::GetLifeCycleMan()->Initialize(this, std::move(options));
-  if (_state == EntityLifeTimeState::DoneAssemble) _state = EntityLifeTimeState::DoneInitialize;
+  if (_state != EntityLifeTimeState::DoneAssemble) return;
+  _state = EntityLifeTimeState::DoneInitialize;
+  const auto saved = properties ? properties->GetSavedValues() : decltype(properties->GetSavedValues()){};
+  Quillfox::BaseLogicContainer::LetBegin(GetSceneObject());
+  // A script that gives a property its first value does so at every start.
+  for (const auto& [property, value] : saved)
+    if (property->GetRawValue() != value) property->SetRawValue(value);
+}
+
+bool SWEntity::GetHoldsScriptsBack() const {
+  return _state < EntityLifeTimeState::DoneInitialize && SimWorldMan::GetLifeCycleMan();
 }
 
 void SWEntity::OnTick(::Quillfox::TimeSession time) {
