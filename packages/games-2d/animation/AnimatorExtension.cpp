@@ -89,12 +89,10 @@ void ForgetMoment(const AnimationEventListener& leaving) {
   }
 }
 
-const rt::StateReset reset(
-    [] {
-      rt::SceneManager::SceneUnloaded.Remove(&ForgetClips);
-      std::exchange(AnimationEventListener::clips, {});
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset([] {
+  rt::SceneManager::SceneUnloaded.Remove(&ForgetClips);
+  std::exchange(AnimationEventListener::clips, {});
+});
 
 template <class Clips>
 rt::Ref<rt::AnimationClip> FindByName(const Clips& clips, const std::string& name) {
