@@ -1,7 +1,5 @@
 #include "games-2d/animation/AnimatorExtension.h"
 
-#include <set>
-
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/TakeOut.h"
@@ -56,30 +54,21 @@ using AnimationPlayable::MainAnimationPlayableController;
 
 constexpr float kLastProgress = 0.999f;
 
-// Returns the moments that scripts listen to, apart from this one.
-std::set<int> GetHeard(const AnimationEventListener* leaving = nullptr) {
-  std::set<int> heard;
-  for (const auto& listener : rt::SceneManager::FindComponents<AnimationEventListener>(true))
-    if (listener.Get() != leaving && !listener->IsOver()) heard.insert(listener->moment);
-  return heard;
-}
-
-// Runs when a scene goes: the clips may be used again without the scripts that listened. Those of figures in the scenes
-// that stay keep their moments.
+// Runs when a scene goes. Clips that no figure plays any more may be used again without the scripts that listened.
 void ForgetClips(const rt::Ref<rt::Scene>&) {
-  const auto isUnheard = [heard = GetHeard()](const rt::Ref<rt::AnimationClip>& clip) {
-    return !clip || std::ranges::none_of(clip->events, [&](const rt::AnimationEvent& event) {
-      return heard.contains(event.intParameter);
-    });
-  };
-  for (const auto& clip : rt::TakeOut(AnimationEventListener::clips, isUnheard))
-    AnimatorExtension::UnSubscription(clip);
+  std::vector<rt::Ref<rt::AnimationClip>> used;
+  for (const auto& animator : rt::SceneManager::FindComponents<rt::Animator>(true))
+    std::ranges::copy(AnimatorExtension::GetClips(animator), std::back_inserter(used));
+  const auto unused =
+      rt::TakeOut(AnimationEventListener::clips, [&](const auto& clip) { return std::ranges::count(used, clip) == 0; });
+  for (const auto& clip : unused) AnimatorExtension::UnSubscription(clip);
   if (AnimationEventListener::clips.empty()) rt::SceneManager::SceneUnloaded.Remove(&ForgetClips);
 }
 
-// Runs when a listener hears its last.
+// Runs when a listener hears its last. Other figures may listen to the same moment.
 void ForgetMoment(const AnimationEventListener& leaving) {
-  if (GetHeard(&leaving).contains(leaving.moment)) return;
+  for (const auto& other : rt::SceneManager::FindComponents<AnimationEventListener>(true))
+    if (other->moment == leaving.moment && !other->IsOver() && other.Get() != &leaving) return;
   for (const auto& clip : AnimationEventListener::clips) {
     if (!clip) continue;
     std::erase_if(clip->events, [&](const rt::AnimationEvent& event) {

@@ -17,7 +17,7 @@ class AnimationEventListener : public rt::Behaviour {
   int moment = 0;                      // as the event's `intParameter` has it
   int Times = 0;                       // how many calls are left before the listener goes; below 1 it stays
   std::vector<std::string> ClipNames;  // for scripts alone
-  // The clips that moments were added to. When a scene is unloaded, those that no listener needs any more lose all
+  // The clips that moments were added to. When a scene is unloaded, those that no animator has any more lose all
   // their events.
   static std::vector<rt::Ref<rt::AnimationClip>> clips;
 

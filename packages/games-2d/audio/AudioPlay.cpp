@@ -51,6 +51,7 @@ void AudioPlay::Play(const rt::Ref<rt::AudioClip>& clip, int loop, float volume,
   loopTimes = loop;
   playTimes = 0;
   lastTime = 0;
+  _lastBeat.reset();
 }
 
 void AudioPlay::Stop(bool isRemoveGroup) {

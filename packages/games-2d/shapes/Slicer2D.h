@@ -39,7 +39,8 @@ class SliceManager : public rt::Component {
 
 // Makes a body sliceable. Its object has a RigidBody2D and a PolygonCollider2D whose paths are its outline and its
 // holes. A cut that covers it deletes it, one inside it makes a hole, and one across it splits it: the object stays
-// with one piece, and each other piece is a new object with copies of its components.
+// with the largest piece, and each other piece is a new object with copies of its components, whose scripts begin anew,
+// and with the children that lie on it.
 class Slicer2D : public rt::Behaviour {
   RT_OBJECT(Slicer2D)
   rt::Ref<rt::Texture> mainTexture;  // the picture on the shape
@@ -72,7 +73,8 @@ class SliceRendererBase : public rt::Behaviour {
   virtual void Render() {}
 };
 
-// Draws a sliceable shape with its picture, whose middle lies at the origin of the object.
+// Draws a sliceable shape with its picture, whose middle lies at the origin of the object. It keeps its size when the
+// object is scaled: outlines are drawn to fit.
 class SliceMeshRenderer : public SliceRendererBase {
   RT_OBJECT(SliceMeshRenderer)
   void Render() override;

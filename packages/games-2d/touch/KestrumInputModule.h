@@ -85,7 +85,8 @@ class KestrumInputModule : public TouchListenerModule {
 };
 
 // Serves canvases too: presses, clicks and drags, though never the coming and going of a pointer over an element.
-// Controls hear of a touch first, then listeners, which hear of a move in every frame.
+// Controls hear of a touch first, then listeners, which hear of a move in every frame. What was dragged is also clicked
+// when the finger is still on it; `dragging` is true in that click.
 class KestrumInputModuleEx : public TouchListenerModule {
   RT_OBJECT(KestrumInputModuleEx)
  protected:

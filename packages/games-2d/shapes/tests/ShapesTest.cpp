@@ -280,8 +280,8 @@ TEST_F(ShapesTest, SpritesAreStampedOntoASurface) {
   object->SetActive(true);
   const auto stamp = rt::New<rt::SceneObject>("stamp");
   const auto sprite = stamp->AddComponent<rt::SpriteRenderer>();
-  sprite->sprite = rt::New<rt::Sprite>(dots, rt::Rect(), Vector2{0.5f, 0.5f});
-  stamp->GetTransform()->SetLocalScale({0.2f, 0.2f, 1});
+  sprite->sprite = rt::New<rt::Sprite>(dots, rt::Rect(), Vector2{0.5f, 0.5f}, 200);
+  stamp->GetTransform()->SetLocalScale({0.4f, 0.4f, 1});
   paper->Draw(stamp);
   stamp->GetTransform()->SetPosition({0.6f, 0, 0});
   sprite->color = rt::Color{1, 0, 0, 1};
