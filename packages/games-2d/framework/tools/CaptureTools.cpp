@@ -174,10 +174,7 @@ std::optional<rt::Image> ShootAlone(const rt::Ref<rt::SceneObject>& object) {
     shown->GetTransform()->SetParent(nullptr);
     shown->GetTransform()->SetLocalScale(place.GetLossyScale());
   }
-  for (const rt::Ref<rt::Transform>& part : shown->GetComponentsInChildren<rt::Transform>(true)) {
-    stage.layers.emplace_back(part, part->GetSceneObject()->GetLayer());
-    part->GetSceneObject()->SetLayer(kLayer);
-  }
+  SceneObjectShotTool::SetLayerRecursively(shown, kLayer, stage.layers);
 
   const rt::Screen& screen = rt::Screen::Get();
   const rt::Rect rect = FindRect(shown, float(screen.height) / (2 * camera->GetOrthographicSize()), eye);
