@@ -344,7 +344,7 @@ struct PhysicsWorld2D::Inside {
   static void Move(Solid& solid) {
     solid.version = solid.GetAnchor().GetVersion();
     const float way = Distance(solid.pose.position, FromBox(solid.object->GetPosition()));
-    const bool jumps = TypeOf(solid) != b2_kinematicBody || way > b2_maxTranslation;
+    const bool jumps = TypeOf(solid) != b2_kinematicBody || way > CarriedWay::kJump;
     if (jumps) solid.object->SetTransform(ToBox(solid.pose.position), solid.pose.angle);
     solid.heldAt = FromBox(solid.object->GetWorldCenter());
     solid.object->SetAwake(true);
@@ -371,9 +371,9 @@ struct PhysicsWorld2D::Inside {
   void SlowCarried(float seconds) {
     for (Solid* solid : solids.GetBodies()) {
       RigidBody2D& body = *solid->body;
-      const Vector3 velocity{body.velocity.x, body.velocity.y, 0};
-      const Vector2 slowed = solid->carried.Slow(velocity, body.GetTransform()->GetPosition(), seconds).XY();
-      if (body.kind == BodyKind2D::Dynamic && solid->velocity == body.velocity) body.velocity = slowed;
+      solid->carried.Follow(body.GetTransform()->GetPosition(), seconds);
+      if (body.kind == BodyKind2D::Dynamic && solid->velocity == body.velocity)
+        body.velocity = solid->carried.Slow({body.velocity.x, body.velocity.y, 0}).XY();
     }
   }
 
@@ -393,10 +393,10 @@ struct PhysicsWorld2D::Inside {
 
   // Lends a body that the scene has moved the velocity that brings it there.
   static bool Lead(Solid& solid, float seconds) {
-    const Vector2 way = solid.pose.position - FromBox(solid.object->GetPosition());
+    const Vector2 pace = solid.carried.GetPace().XY(), way = solid.pose.position - FromBox(solid.object->GetPosition());
     const float turn = std::remainder(solid.pose.angle - solid.object->GetAngle(), 2 * kPi);
-    if (way == Vector2() && turn == 0) return false;
-    solid.object->SetLinearVelocity(ToBox(solid.velocity + way / seconds));
+    if (pace == Vector2() && way == Vector2() && turn == 0) return false;
+    solid.object->SetLinearVelocity(ToBox(solid.velocity + pace));
     solid.object->SetAngularVelocity(solid.angularVelocity * kDegToRad + turn / seconds);
     return true;
   }
@@ -469,6 +469,7 @@ struct PhysicsWorld2D::Inside {
       solid->angularVelocity = solid->body->angularVelocity = solid->object->GetAngularVelocity() * kRadToDeg;
     }
     solids.PlaceThoseBelow(&IsSimulated, &PutInScene);
+    for (Solid* solid : solids.GetBodies()) solid->carried.Leave(solid->GetAnchor().GetPosition());
   }
   static bool IsSimulated(const Solid& solid) { return solid.object && solid.object->GetType() == b2_dynamicBody; }
 
@@ -486,7 +487,6 @@ struct PhysicsWorld2D::Inside {
     const Quaternion turn = Quaternion::AngleAxis((pose.angle - solid.pose.angle) * kRadToDeg, Vector3::Forward());
     transform.SetPositionAndRotation({pose.position.x, pose.position.y, transform.GetPosition().z},
                                      turn * transform.GetRotation());
-    solid.carried.Leave(transform.GetPosition());
     solid.pose = pose;
     solid.version = transform.GetVersion();
   }

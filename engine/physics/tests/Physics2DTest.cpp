@@ -215,7 +215,7 @@ TEST_F(Physics2DTest, WhatTheSceneMovesTakesAlongAndKicksButDoesNotFlingWhenItJu
     loop.Step();
     ASSERT_EQ(PlaceOf(platform), (Vector3{0.01f * float(i), 0, 0}));
   }
-  EXPECT_LT(Distance(PlaceOf(rider), PlaceOf(platform) + Vector3{0, 1, 0}), 0.4f);
+  EXPECT_LT(Distance(PlaceOf(rider), PlaceOf(platform) + Vector3{0, 1, 0}), 0.1f);
   EXPECT_EQ(platform->velocity, Vector2());
   EXPECT_GT(ball->velocity.x, 2);
   platform->GetTransform()->SetPosition({50, 0, 0});

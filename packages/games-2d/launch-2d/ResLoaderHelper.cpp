@@ -116,7 +116,10 @@ rt::Task<> ResLoaderHelper::LoadCatalogs(Json options, CatalogLoaderInfo catalog
   for (const std::string& id : wanted) {
     const auto info = GetCatalogPath(id);
     if (info) infos.push_back(*info);
-    if (info && !retained.contains(id)) missing.push_back(*info);
+    if (!info || retained.contains(id)) continue;
+    // What the scripts of a game before have put under this name serves no other game.
+    if (id != catalogLoaderInfo.ID) RemoveModule(id);
+    missing.push_back(*info);
   }
   co_await LoadCatalogAsync(missing);
   for (const CatalogLoaderInfo& info : infos) {

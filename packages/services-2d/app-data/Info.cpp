@@ -36,22 +36,20 @@ rt::Vector2 m_screenSize;
 std::string _packageCode;
 EGameType _gameType = EGameType::None;
 
-const rt::StateReset reset(
-    [] {
-      Info::ClearEverything();
-      m_screenSize = {};
-      _gameType = EGameType::None;
-      Info::Lang = Info::Language = "en";
-      Info::_IsDebug = Info::IsModuleSwich = Info::IsAllowExit = true;
-      Info::IsDebug = Info::IsSubModule = Info::IsGameDataPath = Info::IsMix = false;
-      Info::LuaHotFixPath = Info::GameBaseRoot = Info::GamePath = Info::GameDataPath = "";
-      Info::CommonDataPath = Info::GameRecordDataPath = Info::OnDemandPath = "";
-      Info::DeviceRamSize = 0;
-      Info::GameStatus = {};
-      Info::GamePackageType = EGamePackageType::SinglePackage;
-      Info::LoadGameData = nullptr;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset([] {
+  Info::ClearEverything();
+  m_screenSize = {};
+  _gameType = EGameType::None;
+  Info::Lang = Info::Language = "en";
+  Info::_IsDebug = Info::IsModuleSwich = Info::IsAllowExit = true;
+  Info::IsDebug = Info::IsSubModule = Info::IsGameDataPath = Info::IsMix = false;
+  Info::LuaHotFixPath = Info::GameBaseRoot = Info::GamePath = Info::GameDataPath = "";
+  Info::CommonDataPath = Info::GameRecordDataPath = Info::OnDemandPath = "";
+  Info::DeviceRamSize = 0;
+  Info::GameStatus = {};
+  Info::GamePackageType = EGamePackageType::SinglePackage;
+  Info::LoadGameData = nullptr;
+});
 
 }  // namespace
 

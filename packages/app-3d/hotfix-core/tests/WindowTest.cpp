@@ -500,6 +500,12 @@ TEST_F(Windows, WidgetsEndWithTheirObjectOrOwner) {
     rt::DestroyImmediate(coin);
   }
   EXPECT_LT(rt::Object::GetLiveCount() - before, 50);
+
+  // One that ends its owner while it is made joins it afterwards.
+  speaker->OnRemove();
+  Take();
+  speaker->AddWidget<Part>(New<rt::SceneObject>("late")->GetTransform());
+  EXPECT_EQ(Take(), Lines{"end of late"});
 }
 
 }  // namespace hotfix_core_test

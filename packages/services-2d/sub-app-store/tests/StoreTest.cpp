@@ -1,3 +1,4 @@
+#include "engine/core/StateReset.h"
 #include "engine/tasks/Turn.h"
 #include "engine/text/Json.h"
 #include "services-2d/sub-app-store/data/BundleServerInfo.h"
@@ -305,6 +306,10 @@ TEST_F(StoreTest, TheFileIsReadAtTheFirstLookUpThatFindsItSound) {
   app.Write("data/E2dApp/server.dat", R"({"SubApps":[null,{"Id":"garden","Name":null,"LangResources":null}]})");
   EXPECT_FALSE(BundleSubAppData::GetDataInfo("garden"));
   EXPECT_EQ(KeysOf(BundleSubAppData::GetSubAppData("garden")->GetDownloadFiles("en", true)), "");
+  // The next game has a file of its own.
+  rt::StateReset::RunAll(rt::Until::GameEnds);
+  Info::GameRecordDataPath = app / "data/pond";
+  EXPECT_FALSE(BundleSubAppData::GetSubAppData("garden"));
 }
 
 TEST_F(StoreTest, TheProductListHasVersionsAsNumbers) {
