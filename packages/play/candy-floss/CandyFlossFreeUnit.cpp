@@ -147,8 +147,8 @@ rt::Ref<CandyFlossFreeUnit> CandyFlossFreeUnitGroup::Create() {
   object->GetTransform()->SetParent(GetTransform(), false);
   if (const auto area = GetComponent<CandyFlossSpawningArea>())
     object->GetTransform()->SetLocalPosition(area->GetPosition());
-  unit->Initialize(length, width, speed, lifeTime, m_FreeFlossMesh, start, end, m_ColorCrossPower,
-                   m_FreeFlossMaterial, m_ColliderSize);
+  unit->Initialize(length, width, speed, lifeTime, m_FreeFlossMesh, start, end, m_ColorCrossPower, m_FreeFlossMaterial,
+                   m_ColliderSize);
   if (OnCreateUnit) OnCreateUnit(object);
   return unit;
 }

@@ -13,10 +13,10 @@ namespace DecalPainting {
 
 RT_CLASS(BaseDecalPainter, RT_BASES(rt::Component, rt::ISaveCallbacks), SETTING(m_PropertyNames), SETTING(m_Filters),
          SETTING(m_ProjectionSize), SETTING(m_Width), SETTING(m_Height), SETTING(m_Painter), SETTING(m_Wiper),
-         SETTING(m_TargetMesh), SETTING(m_BaseDefaultColor), SETTING(m_SavedLayers), SETTING(m_OwnTextures), RT_FIELD(m_SetterCore),
-         RT_PROPERTY(ProjectionSize), RT_PROPERTY(Width), RT_PROPERTY(Height), RT_PROPERTY(Painter), RT_PROPERTY(Wiper),
-         RT_PROPERTY(TargetMesh), RT_PROPERTY(BaseDefaultColor), RT_METHOD(Clear), RT_METHOD(Record),
-         RT_METHOD(ClearRecording), RT_METHOD(Undo));
+         SETTING(m_TargetMesh), SETTING(m_BaseDefaultColor), SETTING(m_SavedLayers), SETTING(m_OwnTextures),
+         RT_FIELD(m_SetterCore), RT_PROPERTY(ProjectionSize), RT_PROPERTY(Width), RT_PROPERTY(Height),
+         RT_PROPERTY(Painter), RT_PROPERTY(Wiper), RT_PROPERTY(TargetMesh), RT_PROPERTY(BaseDefaultColor),
+         RT_METHOD(Clear), RT_METHOD(Record), RT_METHOD(ClearRecording), RT_METHOD(Undo));
 
 namespace {
 
@@ -201,7 +201,8 @@ void BaseDecalPainter::Blit(const rt::Ref<rt::Texture>& from, const Texture& to)
 }
 
 void BaseDecalPainter::Begin(int index) {
-  const bool isAuthored = m_BaseDefaultColor != rt::Color(), isOpaque = m_Material->GetRenderQueue() <= rt::RenderQueue::LastOpaque;
+  const bool isAuthored = m_BaseDefaultColor != rt::Color(),
+             isOpaque = m_Material->GetRenderQueue() <= rt::RenderQueue::LastOpaque;
   if (!isAuthored && m_OwnTextures[index]) return Blit(m_OwnTextures[index], m_BaseTextures[index]);
   Initialize(m_BaseTextures[index], isAuthored || !isOpaque ? m_BaseDefaultColor : rt::Color::White());
 }

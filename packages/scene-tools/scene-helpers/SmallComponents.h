@@ -95,8 +95,8 @@ class LookToTarget : public rt::Behaviour {
   rt::Vector3 Limit(rt::Vector3 direction) const;
   void Turn(rt::Vector3 direction);
 
-  rt::Quaternion originRotation = rt::Quaternion::Identity();            // of the pivot at rest, on its body
-  rt::Quaternion lastTurn = rt::Quaternion::Identity();  // from there; a copy begins with that of its original
+  rt::Quaternion originRotation = rt::Quaternion::Identity();  // of the pivot at rest, on its body
+  rt::Quaternion lastTurn = rt::Quaternion::Identity();        // from there; a copy begins with that of its original
   // Seen from the body:
   rt::Vector3 originForward, originHorizontalAxis, originVerticalAxis, lastDirection;
 };

@@ -440,10 +440,10 @@ TEST_F(ScrollPanelTest, ItemsArePickedOnceByATapOrByAPullAcross) {
 TEST_F(ScrollPanelTest, OfTwoFingersTheLaterOnePicks) {
   using Touches = std::vector<std::pair<int, float>>;
   Start();
-  for (const auto& [touches, expected] : std::vector<std::pair<Touches, Ints>>{
-           {{{0, 150}, {1, 350}, {0, 0}, {1, 0}}, {2}},
-           {{{0, 150}, {1, 350}, {1, 0}, {0, 0}}, {2}},
-           {{{0, 150}, {1, 350}, {0, 0}, {0, 250}, {1, 0}, {0, 0}}, {1}}}) {
+  for (const auto& [touches, expected] :
+       std::vector<std::pair<Touches, Ints>>{{{{0, 150}, {1, 350}, {0, 0}, {1, 0}}, {2}},
+                                             {{{0, 150}, {1, 350}, {1, 0}, {0, 0}}, {2}},
+                                             {{{0, 150}, {1, 350}, {0, 0}, {0, 250}, {1, 0}, {0, 0}}, {1}}}) {
     for (const auto& [finger, x] : touches) {
       x > 0 ? rt::InputFeed::TouchDown(finger, {x, 300}) : rt::InputFeed::TouchUp(finger);
       loop.Step();

@@ -252,7 +252,8 @@ TEST_F(TracksTest, ACurveMoveBulgesAcrossItsWay) {
     EXPECT_EQ(place->GetPosition(), (Vector3{8, 0, 0}));
   }
   place->SetPosition({4, 0, 0});
-  Direct(place, Track("CurveMove", Clip("CurveMove", "", "EndKey: away template: {_useStartLocation: false" + linear + "}")));
+  Direct(place,
+         Track("CurveMove", Clip("CurveMove", "", "EndKey: away template: {_useStartLocation: false" + linear + "}")));
   EXPECT_EQ(Frames(5, [&] { return place->GetPosition().y; }), "0.75 1 0.75 0 0") << "from where it stands";
 }
 
