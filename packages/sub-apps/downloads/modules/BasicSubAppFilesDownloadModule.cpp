@@ -20,8 +20,6 @@ using ::ZQV::DL;
 using ::ZQV::Log;
 using namespace ModuleSteps;
 
-bool BasicSubAppFilesDownloadModule::CheckPlayable(const Data&) const { throw rt::NotImplementedException(); }
-
 float BasicSubAppFilesDownloadModule::GetProgress() const {
   float downloaded = _sizeTotal ? float(double(_downloadedSize + _curDownSize) / double(_sizeTotal)) : 0;
   float unpacked = _unzipFilesTotal ? float(_unzippedFiles) / float(_unzipFilesTotal) : 0;

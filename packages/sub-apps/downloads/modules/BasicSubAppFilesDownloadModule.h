@@ -24,8 +24,6 @@ class BasicSubAppFilesDownloadModule : public rt::Object, public ISubAppDownload
   bool GetNoServerData() const override { return false; }
   std::string GetStage() const override { return _stage; }
   rt::Task<> StartDownload(rt::CancelToken token, Progress progress) override;
-  // NotImplementedException, unless a module knows it.
-  bool CheckPlayable(const Data& data) const override;
   virtual void Dispose() {}
   void AddAnalyticsInfo(AnalyticsInfo&) const override {}
 

@@ -205,7 +205,6 @@ TEST_F(ModulesTest, AGamesOwnModuleFetchesAndUnpacksByItself) {
   for (const char* part : {"default", "code"})
     for (const std::string& file : FilesOf(part)) EXPECT_EQ(Text("own/" + file), Content(file, "1.0.0"));
   EXPECT_TRUE(rt::Directory::GetFiles(Folder() / "cache/dl_temp").empty());
-  EXPECT_THROW(module->CheckPlayable(nullptr), rt::NotImplementedException);
 
   parts[1]->FileHash = "";
   EXPECT_THROW(loop.Run(New<OwnModule>(parts, Data("own"))->StartDownload({}, {}), 20000),
