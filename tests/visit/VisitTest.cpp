@@ -381,7 +381,7 @@ TEST_F(VisitTest, TheHostAndTheTestersAreHeardAfterAChangeOfGames) {
 
 TEST_F(VisitTest, AGameThatIsLaunchedBesideAnotherLeavesItItsContent) {
   Enter();
-  SubAppSystem::Launch("reef", nullptr, SubAppLaunchMode::Multiple);
+  SubAppSystem::Launch("reef", nullptr, Kestrum::Nimbo::SubAppSys::SubAppLaunchMode::Multiple);
   EXPECT_TRUE(loop.RunUntil([] { return bool(rt::Assets::Find("cave.scene", "reef")); }));
   EXPECT_TRUE(loop.RunUntil([] { return !ZQV::Scene::HasSession(); }));
   EXPECT_TRUE(rt::Assets::Find("beach.scene", "isle"));

@@ -31,7 +31,7 @@ class OwnModule : public App::Main::BasicSubAppFilesDownloadModule {
   rt::Task<App::Main::Resources> GetDownloadFiles(rt::CancelToken) override { co_return _files; }
   void RemoveIntegrityFiles() override { steps += "remove "; }
   void SaveCacheInfo() override { steps += "save "; }
-  void WriteIntegrityFiles() override { steps += "write"; }
+  void WriteIntegrityFiles() override { steps += "write "; }
 
  private:
   const App::Main::Resources _files;
@@ -197,7 +197,7 @@ TEST_F(ModulesTest, AGamesOwnModuleFetchesAndUnpacksByItself) {
   std::vector<float> progress;
   const rt::Action<float> report = [&](float value) { progress.push_back(value); };
   loop.Run(module->StartDownload({}, report), 20000);
-  EXPECT_EQ(module->steps, "remove save write");
+  EXPECT_EQ(module->steps, "remove write save ");
   EXPECT_EQ(module->GetStage(), "success");
   EXPECT_EQ(module->GetFileDownloaded(), 2);
   EXPECT_EQ(module->GetSizeTotal(), parts[0]->FileSize + parts[1]->FileSize);
