@@ -52,6 +52,11 @@ void AnimationClip::AfterLoad() {
     return true;
   });
   for (AnimationEvent& event : std::exchange(events, {})) AddEvent(std::move(event));
+  if (length == 0) {
+    if (!events.empty()) length = events.back().time;
+    for (const AnimationTrack& track : tracks)
+      if (!track.curve.keys.empty()) length = std::max(length, track.curve.keys.back().time);
+  }
   if (!faults.empty()) throw InvalidDataException("The clip '" + GetName() + "' is damaged: " + faults);
 }
 

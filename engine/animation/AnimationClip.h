@@ -17,7 +17,7 @@ struct AnimationEvent {
   bool operator==(const AnimationEvent&) const = default;
 };
 
-// Moves one number of an object: "localPosition.x" of the component "rt.Transform" on the child "arm/hand". Without a
+// Moves one number of an object: "localPosition.x" of the component "Transform" on the child "arm/hand". Without a
 // component the property is "active", the scene object's own flag.
 struct AnimationTrack {
   RT_RECORD(AnimationTrack)
@@ -29,7 +29,7 @@ struct AnimationTrack {
 
 class AnimationClip : public DataAsset, public ISaveCallbacks {
   RT_OBJECT(AnimationClip)
-  float length = 0;  // seconds
+  float length = 0;  // seconds; content that gives none ends with its last key or event
   bool isLooping = false;
   std::vector<AnimationTrack> tracks;
   // By rising time. Whoever plays the clip hears all of them.

@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "engine/animation/internal/Angles.h"
-#include "engine/core/Describe.h"
+#include "engine/animation/internal/AnimatedPose.h"
+#include "engine/core/DescribeCalls.h"
 #include "engine/core/Log.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/content/Copy.h"
@@ -12,7 +12,19 @@
 namespace rt {
 
 RT_CLASS(Animator, RT_BASES(Behaviour), RT_MARK(ExecutionOrder, "-30000"), RT_FIELD(controller), RT_FIELD(speed),
-         RT_FIELD(cullingMode), RT_FIELD(lookAt));
+         RT_FIELD(cullingMode), RT_FIELD(lookAt),
+         RT_EXTENSION(Play,
+                      [](Self& self, std::string state, std::optional<int> layer, std::optional<float> normalizedTime) {
+                        self.Play(state, layer.value_or(-1), normalizedTime.value_or(0));
+                      }),
+         RT_EXTENSION(CrossFade,
+                      [](Self& self, std::string state, float share, std::optional<int> layer,
+                         std::optional<float> normalizedTime) {
+                        self.CrossFade(state, share, layer.value_or(-1), normalizedTime.value_or(0));
+                      }),
+         RT_METHOD(GetFloat), RT_METHOD(SetFloat), RT_METHOD(GetInteger), RT_METHOD(SetInteger), RT_METHOD(GetBool),
+         RT_METHOD(SetBool), RT_METHOD(SetTrigger), RT_METHOD(ResetTrigger), RT_METHOD(SetLookAtPosition),
+         RT_CALL(SetLookAtWeight, float), RT_METHOD(SetLookAtWeight));
 
 namespace {
 
@@ -44,18 +56,6 @@ std::optional<Box> ArgumentFor(const Type& wanted, const AnimationEvent& event) 
 float FiniteOrZero(float value) { return std::isfinite(value) ? value : 0; }
 
 }  // namespace
-
-// One number that playing states move, shared by all that have a track for it.
-struct Animator::Channel {
-  TrackTarget target;
-  float rest;                           // what it was before any of them began
-  bool isAngle;
-  std::optional<float> value, inLayer;  // while a pose is mixed
-};
-
-void Animator::Play(std::string_view state, int layer, float normalizedTime) {
-  CrossFade(state, 0, layer, normalizedTime);
-}
 
 void Animator::CrossFade(std::string_view name, float normalizedDuration, int layer, float normalizedTime) {
   const AnimatorState* state = controller ? controller->FindState(name, layer) : nullptr;
@@ -137,6 +137,8 @@ void Animator::FollowController() {
 
 void Animator::OnDisabled() {
   for (Layer& layer : _layers) layer.playing.clear();
+  for (const auto& number : _numbers) number->written = number->target.Get();
+  _wasOff = true;
 }
 
 bool Animator::IsSeen() const {
@@ -147,6 +149,9 @@ bool Animator::IsSeen() const {
 
 void Animator::OnLateFrame() {
   if (_drivenFrame == Time::GetFrameCount()) return;
+  // What somebody has set while the animator was off is no longer its own.
+  if (std::exchange(_wasOff, false))
+    std::erase_if(_numbers, [](const auto& number) { return number->target.Get() != number->written; });
   FollowController();
   const bool isCulled = cullingMode != AnimatorCullingMode::AlwaysAnimate && !IsSeen();
   if (isCulled && cullingMode == AnimatorCullingMode::CullCompletely) return;
@@ -201,7 +206,8 @@ bool Animator::IsDue(const AnimatorTransition& transition) {
   if (!current) return false;
   const AnimatorState& state = current->state;
   if (transition.from.empty() ? transition.to == state.path : transition.from != state.path) return false;
-  if (state.clip && current->time < double(transition.exitTime) * state.clip->length) return false;
+  const double exitTime = transition.conditions.empty() && transition.exitTime == 0 ? 1 : transition.exitTime;
+  if (state.clip && current->time < exitTime * state.clip->length) return false;
   return std::all_of(transition.conditions.begin(), transition.conditions.end(), [&](const AnimatorCondition& each) {
     const AnimatorParameter* parameter = FindParameter(each.parameter);
     return parameter && each.IsMetBy(parameter->value);
@@ -241,7 +247,7 @@ void Animator::EnterState(Layer& layer, Request request) {
   Playing playing{state};
   if (state.clip) {
     playing.time = double(request.normalizedTime) * state.clip->length;
-    for (const AnimationTrack& track : state.clip->tracks) playing.channels.push_back(MakeChannel(*state.clip, track));
+    for (const AnimationTrack& track : state.clip->tracks) playing.numbers.push_back(GetNumber(*state.clip, track));
   }
   if (request.fadeSeconds > 0 && !isFirst) {
     playing.weight = 0;
@@ -259,15 +265,10 @@ void Animator::EnterState(Layer& layer, Request request) {
   });
 }
 
-std::shared_ptr<Animator::Channel> Animator::MakeChannel(const AnimationClip& clip, const AnimationTrack& track) const {
-  TrackTarget target(*GetSceneObject(), clip, track);
-  for (const Layer& layer : _layers)
-    for (const Playing& playing : layer.playing)
-      for (const std::shared_ptr<Channel>& channel : playing.channels)
-        if (channel->target == target) return channel;
-  const bool isAngle = IsAngle(track);
-  const float rest = isAngle ? GetNearestTurn(target.Get(), track.curve.Evaluate(0)) : target.Get();
-  return std::make_shared<Channel>(Channel{target, rest, isAngle});
+std::shared_ptr<AnimatedNumber> Animator::GetNumber(const AnimationClip& clip, const AnimationTrack& track) {
+  auto number = std::make_shared<AnimatedNumber>(*GetSceneObject(), clip, track);
+  const auto known = std::ranges::find_if(_numbers, [&](const auto& each) { return each->target == number->target; });
+  return known != _numbers.end() ? *known : _numbers.emplace_back(number);
 }
 
 void Animator::Advance(Layer& layer, float seconds) {
@@ -283,35 +284,39 @@ void Animator::Advance(Layer& layer, float seconds) {
 }
 
 void Animator::Mix(const Layer& layer, float weight) {
-  auto mix = [](const Channel& channel, std::optional<float> below, float above, float share) {
-    if (below && channel.isAngle) below = GetNearestTurn(*below, above);
-    return share >= 1 ? above : Lerp(below.value_or(channel.rest), above, share);
-  };
-  for (const Playing& playing : layer.playing) {
+  for (size_t i = layer.playing.size(); i-- > 0 && weight > 0;) {
+    const Playing& playing = layer.playing[i];
     const Ref<AnimationClip>& clip = playing.state.clip;
-    if (!clip) continue;
+    const float share = weight * playing.weight;
+    weight -= share;
+    if (!clip || !(share > 0)) continue;
     const float time = float(clip->CanLoop() ? std::fmod(playing.time, clip->length) : playing.time);
-    for (size_t i = 0; i < std::min(playing.channels.size(), clip->tracks.size()); ++i) {
-      Channel& channel = *playing.channels[i];
-      const std::optional<float> below = channel.inLayer ? channel.inLayer : channel.value;
-      channel.inLayer = mix(channel, below, clip->tracks[i].curve.Evaluate(time), playing.weight);
-      _mixed.push_back(playing.channels[i]);
-    }
+    for (size_t j = 0; j < std::min(playing.numbers.size(), clip->tracks.size()); ++j)
+      playing.numbers[j]->Add(clip->tracks[j].curve, time, share);
   }
-  for (const std::shared_ptr<Channel>& channel : _mixed)
-    if (auto value = std::exchange(channel->inLayer, std::nullopt))
-      channel->value = mix(*channel, channel->value, *value, weight);
+  for (const auto& number : _numbers) {
+    if (number->HasAdded() && !number->rest) {
+      const AnimatedNumber* over = AnimatedPose::Find(number->target);
+      number->rest = over ? *over->rest : number->target.Get();
+    }
+    number->Cover();
+  }
 }
 
 void Animator::Apply() {
   for (int i = 0; _followed && i < std::min<int>(_layers.size(), _followed->GetLayerCount()); ++i)
-    if (float weight = i == 0 ? 1 : _followed->upperLayers[i - 1].weight; weight > 0) Mix(_layers[i], weight);
-  for (const std::shared_ptr<Channel>& channel : _mixed) {
-    // What is set may switch the animator off.
-    auto value = std::exchange(channel->value, std::nullopt);
-    if (value && IsActiveAndEnabled()) Guarded([&] { channel->target.Set(*value); }, this);
+    Mix(_layers[i], i == 0 ? 1 : _followed->upperLayers[i - 1].weight);
+  // What is set may switch the animator off.
+  for (const auto& number : Numbers(_numbers)) {
+    std::optional<float> value = std::exchange(number->value, std::nullopt);
+    if (!IsActiveAndEnabled()) continue;
+    if (!value && number->rest) {  // It is given back once, and then belongs to others.
+      value = std::exchange(number->rest, std::nullopt);
+      if (AnimatedNumber* over = AnimatedPose::Find(number->target)) over->rest = value;
+    }
+    if (value) Guarded([&] { number->target.Set(*value); }, this);
   }
-  _mixed.clear();
+  std::erase_if(_numbers, [](const auto& number) { return !number->rest && number.use_count() == 1; });
 }
 
 template <class GoesOn>

@@ -3,7 +3,6 @@
 
 #include "engine/animation/AnimatorController.h"
 #include "engine/animation/LookAtRig.h"
-#include "engine/animation/TrackTarget.h"
 #include "engine/scene/Behaviour.h"
 
 namespace rt {
@@ -13,6 +12,8 @@ namespace rt {
 enum class AnimatorCullingMode { AlwaysAnimate, CullUpdateTransforms, CullCompletely };
 RT_ENUM(AnimatorCullingMode, AlwaysAnimate, CullUpdateTransforms, CullCompletely)
 
+class AnimatedNumber;
+
 struct AnimatorClipInfo {
   Ref<AnimationClip> clip;
   float weight = 1;
@@ -20,6 +21,7 @@ struct AnimatorClipInfo {
 
 // Plays the states of its controller on its object and what lies below it, between all OnFrame and all OnLateFrame.
 // They stand still while a playable graph that runs by itself gives it clips; a director's clips are laid over them.
+// What no state moves any more goes back to where it was before.
 class Animator : public Behaviour {
   RT_OBJECT(Animator)
   Ref<AnimatorController> controller;
@@ -29,7 +31,7 @@ class Animator : public Behaviour {
 
   // Plays from the next frame on, and anew when that state is playing already. Layer -1 is the first layer that has the
   // state. Logs a warning when there is none.
-  void Play(std::string_view state, int layer, float normalizedTime);
+  void Play(std::string_view state, int layer, float normalizedTime) { CrossFade(state, 0, layer, normalizedTime); }
   void Play(std::string_view state, float normalizedTime = 0) { Play(state, -1, normalizedTime); }
   // Plays like Play, fading in for a share of the present state's length. The new state is the current one from the
   // beginning of the fade: the old one's listeners are told of its end then, and it sends no more events.
@@ -43,14 +45,14 @@ class Animator : public Behaviour {
 
   // These read and write this animator's own values of the controller's parameters. Where the controller has no
   // parameter of that name and sort, they log a warning, and the getters return zero.
-  float GetFloat(std::string_view name) { return float(GetParameter(name, Sort::Float)); }
-  void SetFloat(std::string_view name, float value) { SetParameter(name, Sort::Float, value); }
-  int GetInteger(std::string_view name) { return ToInt(GetParameter(name, Sort::Int)); }
-  void SetInteger(std::string_view name, int value) { SetParameter(name, Sort::Int, value); }
-  bool GetBool(std::string_view name) { return GetParameter(name, Sort::Bool) != 0; }
-  void SetBool(std::string_view name, bool value) { SetParameter(name, Sort::Bool, value); }
-  void SetTrigger(std::string_view name) { SetParameter(name, Sort::Trigger, 1); }
-  void ResetTrigger(std::string_view name) { SetParameter(name, Sort::Trigger, 0); }
+  float GetFloat(const std::string& name) { return float(GetParameter(name, Sort::Float)); }
+  void SetFloat(const std::string& name, float value) { SetParameter(name, Sort::Float, value); }
+  int GetInteger(const std::string& name) { return ToInt(GetParameter(name, Sort::Int)); }
+  void SetInteger(const std::string& name, int value) { SetParameter(name, Sort::Int, value); }
+  bool GetBool(const std::string& name) { return GetParameter(name, Sort::Bool) != 0; }
+  void SetBool(const std::string& name, bool value) { SetParameter(name, Sort::Bool, value); }
+  void SetTrigger(const std::string& name) { SetParameter(name, Sort::Trigger, 1); }
+  void ResetTrigger(const std::string& name) { SetParameter(name, Sort::Trigger, 0); }
 
   // Both hold until they are set again. See LookAtRig.
   void SetLookAtPosition(Vector3 worldPosition) { lookAt.position = worldPosition; }
@@ -74,11 +76,11 @@ class Animator : public Behaviour {
  private:
   friend class AnimatedPose;
   using Sort = AnimatorParameter::Sort;
-  struct Channel;
+  using Numbers = std::vector<std::shared_ptr<AnimatedNumber>>;
   struct Playing {
     AnimatorState state;
-    std::vector<std::shared_ptr<Channel>> channels;  // one for each track
-    double time = 0;                                 // in the clip, over all its loops
+    Numbers numbers;  // one for each track
+    double time = 0;  // in the clip, over all its loops
     float weight = 1, fadeSeconds = 0;
   };
   struct Request {
@@ -110,7 +112,7 @@ class Animator : public Behaviour {
   void EnterState(Layer& layer, Request request);
   void Advance(Layer& layer, float seconds);
 
-  std::shared_ptr<Channel> MakeChannel(const AnimationClip& clip, const AnimationTrack& track) const;
+  std::shared_ptr<AnimatedNumber> GetNumber(const AnimationClip& clip, const AnimationTrack& track);
   void Mix(const Layer& layer, float weight);
   void Apply();
 
@@ -129,9 +131,10 @@ class Animator : public Behaviour {
   Ref<AnimatorController> _listenersOf;
   Ref<AnimatorController> _followed;
   std::vector<AnimatorParameter> _parameters;
-  std::deque<Layer> _layers;                     // never shrinks, so that a layer stays where it is while listeners run
-  std::vector<std::shared_ptr<Channel>> _mixed;  // of the pose at hand
-  int64_t _drivenFrame = -1;                     // the last in which a graph gave it a clip
+  std::deque<Layer> _layers;  // never shrinks, so that a layer stays where it is while listeners run
+  Numbers _numbers;           // those of all playing states, and those that have still to be given back
+  bool _wasOff = false;
+  int64_t _drivenFrame = -1;  // the last in which a graph gave it a clip
 };
 
 }  // namespace rt

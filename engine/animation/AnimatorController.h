@@ -69,7 +69,8 @@ struct AnimatorCondition {
   bool IsMetBy(double value) const;
 };
 
-// Taken as soon as all its conditions hold, unless the layer is fading; that resets the triggers among them.
+// Taken as soon as all its conditions hold, unless the layer is fading; that resets the triggers among them. Without
+// conditions and exitTime it waits for the end of the state's clip.
 struct AnimatorTransition {
   RT_RECORD(AnimatorTransition)
   std::string from;  // a state's path; "" is every state but the one that it leads to

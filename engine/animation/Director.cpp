@@ -85,8 +85,14 @@ void Director::BindOutputs() {
   for (const TimelinePlay::Track& track : _play->GetTracks()) track.output->target = GetBinding(track.source);
 }
 
+// Whoever has made it may still set its timeline.
 void Director::OnStarted() {
-  if (playOnStart) Play();
+  _hasStarted = true;
+  OnEnabled();
+}
+
+void Director::OnEnabled() {
+  if (_hasStarted && playOnStart) Play();
 }
 
 void Director::OnLateFrame() {

@@ -29,7 +29,7 @@ class Director : public Behaviour, public ReferenceResolver {
 
   // Another one counts from the next Play on, which starts it from its beginning.
   Ref<TimelineAsset> timeline;
-  bool playOnStart = true;
+  bool playOnStart = true;  // plays whenever it is enabled
   bool isLooping = false;
   std::vector<DirectorBinding> bindings;
   std::vector<DirectorBinding> references;
@@ -53,6 +53,7 @@ class Director : public Behaviour, public ReferenceResolver {
 
  protected:
   void OnStarted() override;
+  void OnEnabled() override;
   void OnLateFrame() override;
   void OnDisabled() override { _root->Pause(); }
   void OnDestroyed() override { End(); }
@@ -71,6 +72,7 @@ class Director : public Behaviour, public ReferenceResolver {
   Ref<TimelinePlay> _play;
   Ref<TimelineAsset> _builtFrom;
   std::vector<Ref<PlayableNotification>> _sentOnce;
+  bool _hasStarted = false;
   bool _isPlaying = false;
   bool _isFirstFrame = false;
 };

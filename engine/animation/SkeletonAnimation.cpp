@@ -2,13 +2,18 @@
 
 #include <cmath>
 
-#include "engine/core/Describe.h"
+#include "engine/core/DescribeCalls.h"
 #include "engine/tasks/Time.h"
 
 namespace rt {
 
 RT_CLASS(SkeletonTrackEntry, RT_FIELD(animation), RT_FIELD(trackIndex), RT_FIELD(loop), RT_FIELD(time));
-RT_CLASS(SkeletonAnimation, RT_BASES(Behaviour), RT_FIELD(animations), RT_FIELD(timeScale));
+RT_CLASS(SkeletonAnimation, RT_BASES(Behaviour), RT_FIELD(animations), RT_FIELD(timeScale),
+         RT_EXTENSION(SetAnimation,
+                      [](Self& self, int track, std::string name, std::optional<bool> loop) {
+                        return self.SetAnimation(track, name, loop.value_or(false));
+                      }),
+         RT_METHOD(ClearTrack), RT_METHOD(GetTrackCount), RT_METHOD(GetCurrent));
 
 Ref<SkeletonTrackEntry> SkeletonAnimation::SetAnimation(int track, std::string_view name, bool loop) {
   if (track < 0 || track >= kMostTracks) throw ArgumentException(fmt::format("There is no track {}.", track), "track");
@@ -43,7 +48,7 @@ void SkeletonAnimation::Advance(const Ref<SkeletonTrackEntry>& entry, double sec
   entry->time += seconds;
   const float time = float(entry->loop ? std::fmod(entry->time, length) : entry->time);
   for (size_t i = 0; i < std::min(entry->_targets.size(), clip->tracks.size()); ++i)
-    entry->_targets[i].Set(clip->tracks[i].curve.Evaluate(time));
+    entry->_targets[i].Set(entry->_targets[i].Evaluate(clip->tracks[i].curve, time));
 
   // More than a hundred loops in one frame are not told.
   const double ends = entry->loop ? std::floor(entry->time / length) - std::floor(before / length)

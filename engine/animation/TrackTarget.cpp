@@ -2,9 +2,13 @@
 
 #include "engine/core/Box.h"
 #include "engine/core/Log.h"
+#include "engine/scene/content/SceneReader.h"
 
 namespace rt {
 namespace {
+
+// Of several clips that fade into each other, the stronger one decides.
+bool ToFlag(float value) { return RoundToInt(value) != 0; }
 
 void WriteNumber(const Type& type, void* to, float value) {
   switch (type.GetKind()) {
@@ -18,7 +22,7 @@ void WriteNumber(const Type& type, void* to, float value) {
       *static_cast<int32_t*>(to) = RoundToInt(value);
       break;
     case Kind::Bool:
-      *static_cast<bool*>(to) = value != 0;
+      *static_cast<bool*>(to) = ToFlag(value);
       break;
     default:
       break;
@@ -90,10 +94,11 @@ bool TrackTarget::Find(const SceneObject& root, const AnimationTrack& track) {
   Ref<Transform> place = track.path.empty() ? root.GetTransform() : root.GetTransform()->Find(track.path);
   if (!place) return false;
   if (track.component.empty()) {
+    _isFlag = true;
     _object = place->GetSceneObject();
     return track.property == "active";
   }
-  const Type* type = Type::Find(track.component);
+  const Type* type = SceneReader::LookUpClass(track.component);
   if (type) _object = place->GetSceneObject()->GetComponent(*type);
   if (!_object) return false;
   type = &_object->GetType();
@@ -106,9 +111,16 @@ bool TrackTarget::Find(const SceneObject& root, const AnimationTrack& track) {
     if (_members.empty()) _owner = found.owner;
     _members.push_back(found.member);
     type = &found->GetType();
+    _isFlag = type->GetKind() == Kind::Bool;
     if (name.size() == rest.size()) return IsWritable(*type);
     rest.remove_prefix(name.size() + 1);
   }
+}
+
+float TrackTarget::Evaluate(const AnimationCurve& curve, float time) const {
+  if (!_isFlag || curve.keys.empty()) return curve.Evaluate(time);
+  const auto next = std::ranges::upper_bound(curve.keys, time, {}, &Keyframe::time);
+  return next == curve.keys.begin() ? next->value : std::prev(next)->value;
 }
 
 float TrackTarget::Get() const {
@@ -120,7 +132,7 @@ float TrackTarget::Get() const {
 void TrackTarget::Set(float value) const {
   if (!_object) return;
   if (_members.empty())
-    static_cast<SceneObject*>(_object.Get())->SetActive(value != 0);
+    static_cast<SceneObject*>(_object.Get())->SetActive(ToFlag(value));
   else
     Write(_members, Type::Cast(_object.Get(), *_owner), value);
 }

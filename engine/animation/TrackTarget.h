@@ -9,6 +9,8 @@ class TrackTarget {
  public:
   // An error in the log, and no effect, when the object has nothing of those names.
   TrackTarget(const SceneObject& root, const AnimationClip& clip, const AnimationTrack& track);
+  // Returns what the track says at that time: a flag has the value of the last key that was reached.
+  float Evaluate(const AnimationCurve& curve, float time) const;
   // Returns 0 where there is no such number.
   float Get() const;
   void Set(float value) const;
@@ -20,6 +22,7 @@ class TrackTarget {
   Ref<Object> _object;
   const Type* _owner = nullptr;
   std::vector<const Member*> _members;  // from the object down to the number; none for the active flag
+  bool _isFlag = false;
 };
 
 }  // namespace rt

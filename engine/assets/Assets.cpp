@@ -2,11 +2,13 @@
 
 #include "engine/assets/AssetBundle.h"
 #include "engine/assets/BundleOpening.h"
+#include "engine/assets/OpenBundle.h"
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Text.h"
 #include "engine/files/FileAddress.h"
 #include "engine/files/Path.h"
+#include "engine/scene/SceneManager.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/Threads.h"
 
@@ -127,12 +129,53 @@ std::string FindBeside(const std::string& catalog, std::string_view name) {
   return Path::CombineInside(Path::GetDirectoryName(catalog.substr(0, catalog.find('?'))), EscapeUrl(name, "/"));
 }
 
+// The scenes of bundles that are closed. Theirs is open as long as the scene lives.
+class CatalogScenes : public Object, public SceneProvider {
+  RT_LOCAL_OBJECT(CatalogScenes, SceneProvider)
+  std::optional<SceneSource> Find(std::string_view nameOrPath) override {
+    const Ref<AssetLocation> location = FindLocation(nameOrPath);
+    if (!location) return std::nullopt;
+    const auto needed = New<Bundles>();
+    for (const Ref<AssetLocation>& each : location->GetDependencies()) {
+      needed->list.push_back(OpenBundle::Use(each));
+      needed->list.back()->GetRequest()->WaitForCompletion();
+    }
+    const Ref<AssetBundle> own = needed->list.back()->GetRequest()->GetAssetBundle();
+    if (!own) return std::nullopt;
+    SceneSource source = own->GetScene(location->GetInternalId());
+    source.owner = needed;
+    return source;
+  }
+
+ private:
+  struct Bundles : Object {
+    RT_LOCAL_OBJECT(Bundles, Object)
+    std::vector<Ref<OpenBundle>> list;
+  };
+  static Ref<AssetLocation> FindLocation(std::string_view nameOrPath) {
+    for (size_t i = catalogs.size(); i-- > 0;) {
+      if (!ignoreAppId && catalogs[i]->GetAppId() != currentApp) continue;
+      for (const auto& [address, location] : catalogs[i]->GetLocations()) {
+        const std::string& path = location->GetInternalId();
+        const bool isMeant = path == nameOrPath || Path::GetFileNameWithoutExtension(path) == nameOrPath;
+        if (isMeant && location->Provides<Scene>()) return location;
+      }
+    }
+    return nullptr;
+  }
+};
+
 }  // namespace
 
 // They stay when the program ends, as the bundles do.
 std::unordered_set<Ref<AssetHandle>>& Assets::handles = *new std::unordered_set<Ref<AssetHandle>>;
 
-void Assets::Start(const std::string& appId) { currentApp = appId; }
+void Assets::Start(const std::string& appId) {
+  currentApp = appId;
+  static const Ref<SceneProvider> scenes = New<CatalogScenes>();
+  SceneManager::RemoveProvider(scenes);
+  SceneManager::AddProvider(scenes);
+}
 
 void Assets::TearDown() {
   auto all = handles;

@@ -15,7 +15,8 @@ namespace rt {
 //   auto lamp = rt::Assets::LoadAsync<rt::Texture2D>(rt::Assets::Find("textures/lamp.png", "hall"));
 class Assets {
  public:
-  // From now on locations without an app id are looked for in this app's catalogs.
+  // From now on locations without an app id are looked for in this app's catalogs, and so are scenes that SceneManager
+  // finds in no open bundle.
   static void Start(const std::string& appId);
   // Releases everything and forgets all catalogs. What others have installed below stays.
   static void TearDown();

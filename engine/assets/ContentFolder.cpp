@@ -6,20 +6,20 @@
 #include "engine/files/Directory.h"
 #include "engine/files/FileAddress.h"
 #include "engine/files/Path.h"
-#include "engine/scene/content/ContentText.h"
+#include "engine/scene/content/SceneReader.h"
 
 namespace rt {
 namespace {
 
 constexpr std::string_view kSprite = "rt.Sprite", kTexture = "rt.Texture2D";
 
-// The class of an asset in text form: the engine's own are also written without their "rt.".
+// The class of an asset in text form.
 std::string ReadClass(const Bytes& bytes) {
   ContentText content(std::string(bytes.begin(), bytes.end()), "");
   for (const ContentNode& node : content.GetChildren(content.GetRoot())) {
     if (node.kind != ContentNode::Kind::Element) continue;
-    std::string name(node.text);
-    return !Type::Find(name) && Type::Find("rt." + name) ? "rt." + name : name;
+    const Type* type = SceneReader::LookUpClass(node.text);
+    return std::string(type ? type->GetFullName() : node.text);
   }
   return "";
 }

@@ -11,6 +11,7 @@ namespace rt {
 namespace {
 
 constexpr float kSpeedOfSound = 343;
+constexpr float kFastest = 100;  // Whoever comes or goes faster has jumped, as at a camera cut.
 
 // The place as the listener sees it: x to its right.
 Vector3 FromListener(Vector3 place) {
@@ -47,7 +48,8 @@ VoiceLevels AudioSource::GetLevels(float volumeScale, Approach& approach) const 
     // After a rest the last distance says nothing.
     const float passed = float(now - approach.time);
     const bool follows = approach.time >= 0 && passed > 0 && passed < Time::GetUnscaledDeltaTime() * 1.5f;
-    approach = {now, distance, follows ? (approach.distance - distance) / passed : 0};
+    const float speed = follows ? (approach.distance - distance) / passed : 0;
+    approach = {now, distance, std::abs(speed) <= kFastest ? speed : 0};
   }
   const float speed = std::clamp(approach.speed * dopplerLevel, -kSpeedOfSound, kSpeedOfSound / 2);
   levels.gain *= Lerp(1, GetRolloff(distance), spatialBlend);

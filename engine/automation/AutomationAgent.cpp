@@ -1,6 +1,7 @@
 #include "engine/automation/AutomationAgent.h"
 
 #include "engine/core/Describe.h"
+#include "engine/host/HostApp.h"
 #include "engine/scene/KeepForApp.h"
 #include "engine/text/Json.h"
 
@@ -19,6 +20,6 @@ void AutomationAgent::Command(const std::string& json) {
   onCommand.Raise(texts[0], texts[1], texts[2]);
 }
 
-RT_CLASS(AutomationAgent, RT_BASES(Component), RT_METHOD(Command));
+RT_CLASS(AutomationAgent, RT_BASES(Component), RT_MARK(HearsHost), RT_METHOD(Command));
 
 }  // namespace rt

@@ -34,8 +34,10 @@ bool LiesIn(const std::string& path, const std::string& folder) {
 
 void ScriptFiles::SetGiven(std::vector<std::string> filesAndFolders) { given = std::move(filesAndFolders); }
 
+bool ScriptFiles::IsCode(const std::string& path) { return ToLower(path).ends_with(".dll.bytes"); }
+
 void ScriptFiles::CheckPath(const std::string& path) {
-  if (ToLower(Resolve(path)).ends_with(".dll.bytes")) throw UnauthorizedAccessException("'" + path + "' is code");
+  if (IsCode(Resolve(path))) throw UnauthorizedAccessException("'" + path + "' is code");
   if (LiesIn(path, AppFolders::GetPersistentData()) || LiesIn(path, AppFolders::GetTemporaryCache())) return;
   for (const std::string& folder : given) {
     if (LiesIn(path, folder)) return;

@@ -12,6 +12,8 @@ class ScriptFiles {
   // Takes the place of what was given before.
   static void SetGiven(std::vector<std::string> filesAndFolders);
 
+  // Whether the name is that of a game's compiled code.
+  static bool IsCode(const std::string& path);
   // These throw an UnauthorizedAccessException for every other file, whether it is named, or "..", or a link, leads
   // there.
   static void CheckPath(const std::string& path);

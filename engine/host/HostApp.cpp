@@ -8,6 +8,8 @@
 
 namespace rt {
 
+const Tag HearsHost{"HearsHost"};
+
 static std::mutex lock;
 static Ref<HostApp>& Current() {
   static Ref<HostApp> app;

@@ -6,6 +6,10 @@
 
 namespace rt {
 
+// The mark for RT_MARK(HearsHost): what is said to this class counts as the host app's word. Whatever a game brings
+// along must not call its methods by name.
+extern const Tag HearsHost;
+
 // The phone app around the engine, reached through static methods of its Java classes.
 class HostApp : public Interface {
  public:

@@ -16,6 +16,7 @@
 //   Audio.AudioManager.Instance                static members, on the class
 //   object:GetComponent(rt.Button)             the class itself, where a method takes a TypeRef
 //   list.Count, list[0], #list                 a copy of a C++ list or array; methods take tables for them
+//   for i, item in ipairs(list) do end         from 0 on, as pairs(list) goes
 //   tween.onKill:Add(function() end)           an RT_LUA_EVENT(onKill); functions also stand for delegates
 // Numbers stand for enumerations, texts for bytes, and nil for none. Records are copied. A member named "__add" or the
 // like is the operator. Each call checks what it is given and throws a Lua error that names the script and line; the

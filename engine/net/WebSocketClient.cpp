@@ -26,6 +26,7 @@ using Clock = std::chrono::steady_clock;
 constexpr int kHandshakeSeconds = 30;
 constexpr int kFarewellSeconds = 5;
 constexpr size_t kLongestHead = 64 << 10;
+constexpr size_t kMostWaiting = 4 << 20;
 
 // The host with its port, and what follows it.
 std::pair<std::string, std::string> SplitUrl(std::string_view url) {
@@ -60,6 +61,7 @@ struct WebSocketClient::Link : std::enable_shared_from_this<Link> {
   std::mutex lock;
   std::deque<Order> orders;
   std::atomic<bool> isAborted = false, isOpen = false;
+  std::atomic<size_t> unreceived = 0;  // the size of what has come and was not received
   const int wake = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
 
   // Of the main thread.
@@ -145,7 +147,7 @@ struct WebSocketClient::Link : std::enable_shared_from_this<Link> {
 
   // Sleeps until the socket is ready or the main thread has something to say.
   void Wait(short events, int milliseconds) const {
-    pollfd files[] = {{socket, events, 0}, {wake, POLLIN, 0}};
+    pollfd files[] = {{events ? socket : -1, events, 0}, {wake, POLLIN, 0}};
     poll(files, 2, milliseconds);
     if (eventfd_t count; files[1].revents) eventfd_read(wake, &count);
     ThrowIfAborted();
@@ -227,6 +229,7 @@ struct WebSocketClient::Link : std::enable_shared_from_this<Link> {
     callbacks.recv_callback = [](wslay_event_context_ptr context, uint8_t* to, size_t size, int, void* user) {
       auto* self = static_cast<Link*>(user);
       return self->Transfer(context, [&]() -> ssize_t {
+        if (self->IsFull()) return 0;
         if (self->early.empty()) return self->Read(to, size);
         const size_t count = self->early.copy(reinterpret_cast<char*>(to), size);
         self->early.erase(0, count);
@@ -275,7 +278,8 @@ struct WebSocketClient::Link : std::enable_shared_from_this<Link> {
       const bool wantsWrite = wslay_event_want_write(context);
       if (!wantsWrite && !isFarewell) FinishOrders(nullptr);
       if (end && Clock::now() >= *end) return;
-      if (wantsWrite || wslay_event_want_read(context)) Wait(wantsWrite ? POLLIN | POLLOUT : POLLIN, end ? 200 : -1);
+      const short events = (wantsWrite ? POLLOUT : 0) | (IsFull() ? 0 : POLLIN);
+      if (wantsWrite || wslay_event_want_read(context)) Wait(events, end ? 200 : -1);
     }
   }
 
@@ -323,7 +327,12 @@ struct WebSocketClient::Link : std::enable_shared_from_this<Link> {
       self->Deliver();
     });
   }
+  // Then the rest waits at the server.
+  bool IsFull() const { return unreceived >= kMostWaiting; }
+  // Short messages take more memory than their bytes.
+  static size_t GetCost(const Piece& piece) { return piece.bytes.size() + (piece.isLast ? sizeof(Piece) : 0); }
   void Post(Piece piece) {
+    unreceived += GetCost(piece);
     PostToMainThread([self = shared_from_this(), piece = std::move(piece)] {
       std::deque<Piece>& arrived = self->arrived;
       if (arrived.empty() || arrived.back().isLast || piece.isClose) {
@@ -355,6 +364,7 @@ struct WebSocketClient::Link : std::enable_shared_from_this<Link> {
       arrived.push_front({piece.bytes.substr(wanted), false, std::exchange(piece.isLast, false)});
       piece.bytes.resize(wanted);
     }
+    if (unreceived.fetch_sub(GetCost(piece)) >= kMostWaiting) Wake();
     waiting.TrySetResult(std::move(piece));
   }
   Task<> Give(Order order) {
@@ -397,7 +407,7 @@ Task<WebSocketClient::Piece> WebSocketClient::Receive(size_t atMost) {
   if (_link->receiver) throw InvalidOperationException("somebody is receiving already");
   const TaskSource<Piece> receiver;
   _link->receiver = receiver;
-  _link->wanted = std::max<size_t>(atMost, 1);
+  _link->wanted = std::clamp<size_t>(atMost, 1, kMostWaiting / 2);
   _link->Deliver();
   return receiver.GetTask();
 }

@@ -32,7 +32,8 @@ class WebSocketClient : public Object {
   Task<> Connect(std::string url, HttpHeaders headers);
   // One text message, sent when those before it are.
   Task<> Send(std::string text);
-  // Waits for a whole message, and returns one that is longer in several pieces. One receiver at a time.
+  // Waits for a whole message, and returns one that is longer in several pieces. One receiver at a time. While nobody
+  // receives, what the server sends waits there, but for a few megabytes.
   Task<Piece> Receive(size_t atMost);
   // Says goodbye, and waits a few seconds for the server to answer.
   Task<> Close(int status, std::string reason);

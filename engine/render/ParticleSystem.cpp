@@ -2,7 +2,7 @@
 
 #include <bit>
 
-#include "engine/core/Describe.h"
+#include "engine/core/DescribeCalls.h"
 #include "engine/core/Log.h"
 #include "engine/math/Random.h"
 #include "engine/physics/Physics.h"
@@ -17,6 +17,19 @@ const MainLoop::OwnStep loopStep(MainLoop::kPostLateUpdate, "Render", {"Particle
 
 constexpr float kShortestPass = 0.01f;
 constexpr int kMostParticles = 100000;  // of one system, whatever content asks for
+constexpr float kWidestCone = 60;
+
+// A direction that is off the forward axis by up to so many degrees. In a cone most are near the axis, to which hearts
+// and stars are tuned; wider ones spread evenly to all sides.
+Vector3 ChooseDirection(float spread) {
+  if (!(spread > kWidestCone)) {
+    const Vector2 aside = Random::InsideUnitSphere().XY() * std::tan(std::max(0.f, spread) * kDegToRad);
+    return Vector3{aside.x, aside.y, 1}.Normalized();
+  }
+  const float ahead = Random::Range(std::cos(std::min(spread, 180.f) * kDegToRad), 1.f);
+  const float turn = Random::Range(0.f, 2 * kPi), aside = std::sqrt(1 - ahead * ahead);
+  return {aside * std::cos(turn), aside * std::sin(turn), ahead};
+}
 
 std::vector<ParticleSystem*> active;
 
@@ -37,7 +50,9 @@ void ParticleSystem::ForAll(bool withChildren, Call call) const {
 void ParticleSystem::Play(bool withChildren) {
   ForAll(withChildren, [](ParticleSystem& system) {
     system._isPaused = false;
-    if (system._isPlaying || !system.IsActiveAndEnabled()) return;
+    // After its burst, a pass without a rate has nothing more to send.
+    const bool isOver = !system.isLooping && !(system.rate > 0) && system._time > 0;
+    if ((system._isPlaying && !isOver) || !system.IsActiveAndEnabled()) return;
     system._isPlaying = true;
     system._time = system._due = 0;
   });
@@ -122,13 +137,10 @@ void ParticleSystem::Emit(int count) {
   if (!IsActiveAndEnabled()) return;
   _isMeshStale = true;
   const Transform& place = *GetTransform();
-  float slope = std::tan(std::clamp(spread, 0.f, 89.f) * kDegToRad);
   if (!(lifetime > 0)) return;
   for (; count > 0 && GetParticleCount() < std::min(maxParticles, kMostParticles); --count) {
-    Vector2 aside = Random::InsideUnitSphere().XY() * slope;
-    Vector3 direction = Vector3{aside.x, aside.y, 1}.Normalized();
-    _particles.push_back(
-        {place.GetPosition() + Random::InsideUnitSphere() * radius, place.GetRotation() * direction * speed, 0});
+    const Vector3 velocity = place.GetRotation() * ChooseDirection(spread) * speed;
+    _particles.push_back({place.GetPosition() + Random::InsideUnitSphere() * radius, velocity, 0});
   }
 }
 
@@ -234,6 +246,8 @@ void ParticleSystem::FillMesh() {
 RT_CLASS(ParticleSystem, RT_BASES(Renderer), RT_FIELD(duration), RT_FIELD(isLooping), RT_FIELD(playOnStart),
          RT_FIELD(rate), RT_FIELD(burst), RT_FIELD(maxParticles), RT_FIELD(spread), RT_FIELD(radius),
          RT_FIELD(lifetime), RT_FIELD(speed), RT_FIELD(size), RT_FIELD(startColor), RT_FIELD(endColor),
-         RT_FIELD(gravityFactor), RT_FIELD(collides), RT_FIELD(bounce));
+         RT_FIELD(gravityFactor), RT_FIELD(collides), RT_FIELD(bounce), RT_CALL(Play), RT_CALL(Play, bool),
+         RT_CALL(Pause), RT_CALL(Pause, bool), RT_CALL(Stop), RT_CALL(Stop, bool), RT_CALL(Clear), RT_CALL(Clear, bool),
+         RT_METHOD(Emit), RT_METHOD(IsPlaying), RT_CALL(IsAlive));
 
 }  // namespace rt

@@ -109,6 +109,9 @@ RT_CLASS(IRendererListener);
 RT_CLASS(Renderer, RT_BASES(Component), RT_FIELD(_materials).As("materials").Hidden().With(Serialized),
          RT_FIELD(_sortingLayerID).As("sortingLayerID").Hidden().With(Serialized),
          RT_FIELD(_sortingOrder).As("sortingOrder").Hidden().With(Serialized), RT_FIELD(renderingLayerMask),
-         RT_FIELD(castsShadows), RT_PROPERTY(SharedMaterials), RT_PROPERTY(SortingLayerID), RT_PROPERTY(SortingOrder));
+         RT_FIELD(castsShadows), RT_PROPERTY(SharedMaterials), RT_PROPERTY(SortingLayerID), RT_PROPERTY(SortingOrder),
+         RT_PROPERTY(SortingLayerID).As("sortingLayerID"), RT_PROPERTY(SortingOrder).As("sortingOrder"),
+         RT_GETTER(Bounds).As("bounds"), RT_PROPERTY(Material).As("material"), RT_METHOD(GetMaterial),
+         RT_METHOD(SetMaterial));
 
 }  // namespace rt

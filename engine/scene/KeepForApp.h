@@ -8,5 +8,7 @@ namespace rt {
 void KeepForApp(const Ref<SceneObject>& object);
 // The same for the object of a component that there is one of. One of a game's own class ends with the game.
 void KeepForApp(const Component& single);
+// Destroys what is kept across scene loads and not for the app.
+void DestroyKeptObjects();
 
 }  // namespace rt

@@ -8,7 +8,8 @@ namespace rt {
 class Scene : public Object {
   RT_OBJECT(Scene)
  public:
-  Scene(std::string name, std::string path) : _name(std::move(name)), _path(std::move(path)) {}
+  Scene(std::string name, std::string path, Ref<Object> owner = nullptr)
+      : _name(std::move(name)), _path(std::move(path)), _owner(std::move(owner)) {}
   const std::string& GetName() const { return _name; }
   // Where it was loaded from, "" for one made in code.
   const std::string& GetPath() const { return _path; }
@@ -25,6 +26,7 @@ class Scene : public Object {
   friend class Lifecycle;
   std::string _name;
   std::string _path;
+  Ref<Object> _owner;  // of its content
   bool _isLoaded = false;
   bool _isUnloading = false;
   SiblingList _roots;

@@ -191,6 +191,7 @@ void SceneManager::EndScene(const Ref<Scene>& scene) {
   TakeRootsOut(*scene);
   scene->MarkDestroyed();
   SceneUnloaded.Raise(scene);
+  scene->_owner = nullptr;
 }
 
 void SceneManager::Unload(const Ref<Scene>& scene) {
@@ -288,13 +289,15 @@ void KeepForApp(const Component& single) {
     KeepForApp(single.GetSceneObject());
 }
 
-static const StateReset reset(&SceneManager::Reset, Until::ProcessEnds);
-
-static const StateReset gameReset([] {
+void DestroyKeptObjects() {
   for (const Kept& kept : TakeOut(keptObjects, [](const Kept& each) { return !each.isForApp; })) {
     if (Ref<SceneObject> root = kept.object.Lock(); root && root->GetScene() == persistent) DestroyImmediate(root);
   }
-});
+}
+
+static const StateReset reset(&SceneManager::Reset, Until::ProcessEnds);
+
+static const StateReset gameReset(&DestroyKeptObjects);
 
 // A game's components may sit on objects of the app.
 static const ModuleRelease release([](const Module& module) {

@@ -3,6 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/scene/Scene.h"
+#include "engine/scene/SignedAngles.h"
 #include "engine/scene/content/Authored.h"
 #include "engine/scene/internal/Lifecycle.h"
 
@@ -78,6 +79,16 @@ Vector3 Transform::AnglesOf(Quaternion rotation) const {
   if (rotation != _rotationOfAngles) return rotation.GetEulerAngles();
   return {WithinOneTurn(_angles.x), WithinOneTurn(_angles.y), WithinOneTurn(_angles.z)};
 }
+Vector3 GetSignedAngles(const Transform& transform, Space space) {
+  const Vector3 told = space == Space::Self ? transform.GetLocalEulerAngles() : transform.GetEulerAngles();
+  const Vector3 set = Lifecycle::GetAnglesSetLast(transform);
+  // The rotation may have changed since they were set.
+  auto sign = [](float told, float set) {
+    return set < 0 && WithinOneTurn(set) == told && told > 0 ? told - 360 : told;
+  };
+  return {sign(told.x, set.x), sign(told.y, set.y), sign(told.z, set.z)};
+}
+
 void Transform::SetLocalScale(Vector3 scale) {
   _scale = scale;
   Invalidate();

@@ -1,6 +1,7 @@
 #include "engine/ui/Graphic.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/Log.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Layout.h"
 
@@ -23,7 +24,8 @@ void Graphic::SetMaterial(const Ref<Material>& material) {
 void Graphic::OnAdded() { RectTransform::Of(*GetSceneObject()); }
 void Graphic::Enter() {
   RectTransform& rect = RectTransform::Of(*GetSceneObject());
-  rect.elements.graphic = this;
+  if (const Graphic* hidden = std::exchange(rect.elements.graphic, this); hidden && hidden != this)
+    LogWarning(fmt::format("One object carries one graphic: the {} is not drawn", hidden->GetType().GetName()), this);
   MarkChanged();
   Layout::MarkForRebuild(&rect);
 }

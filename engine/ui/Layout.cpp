@@ -59,7 +59,7 @@ std::vector<RectTransform*> LayoutController::GetArranged() const {
   return arranged;
 }
 
-LayoutSize Layout::GetSize(const RectTransform& rect, Axis axis) {
+LayoutSize Layout::GetSize(const RectTransform& rect, Axis axis, float unsaid) {
   LayoutSize result;
   std::array<int, 3> priorities{INT32_MIN, INT32_MIN, INT32_MIN};
   for (const Ref<ILayoutElement>& element : rect.GetComponents<ILayoutElement>()) {
@@ -75,6 +75,7 @@ LayoutSize Layout::GetSize(const RectTransform& rect, Axis axis) {
     join(result.preferred, size.preferred, priorities[1]);
     join(result.flexible, size.flexible, priorities[2]);
   }
+  if (std::max({result.min, result.preferred, result.flexible}) < 0) result.min = unsaid;
   result.min = std::max(result.min, 0.0f);
   result.preferred = std::max(result.preferred, result.min);
   result.flexible = std::max(result.flexible, 0.0f);

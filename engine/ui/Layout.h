@@ -47,8 +47,9 @@ class LayoutController : public Component {
 // Layouts are brought up to date once a frame, and only where something has changed.
 class Layout {
  public:
-  // What all components on the object ask for together; the preferred size is never below the least one.
-  static LayoutSize GetSize(const RectTransform& rect, Axis axis);
+  // What all components on the object ask for together; the preferred size is never below the least one. Where they say
+  // nothing at all, it is `unsaid`.
+  static LayoutSize GetSize(const RectTransform& rect, Axis axis, float unsaid = 0);
   static Vector2 GetPreferredSize(const RectTransform& rect);
 
   // The element asks for another size: whatever arranges it does so anew before the next frame is drawn.

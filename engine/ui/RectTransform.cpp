@@ -66,13 +66,13 @@ void RectTransform::SetSizeDelta(Vector2 size) {
 void RectTransform::SetOffsetMin(Vector2 offset) {
   Vector2 way = offset - GetOffsetMin();
   _sizeDelta = _sizeDelta - way;
-  _anchoredPosition += way * (Vector2::One() - _pivot);
+  _anchoredPosition = GetAnchoredPosition() + way * (Vector2::One() - _pivot);
   Arrange();
 }
 void RectTransform::SetOffsetMax(Vector2 offset) {
   Vector2 way = offset - GetOffsetMax();
   _sizeDelta += way;
-  _anchoredPosition += way * _pivot;
+  _anchoredPosition = GetAnchoredPosition() + way * _pivot;
   Arrange();
 }
 
@@ -121,8 +121,13 @@ void RectTransform::OnLocalPositionSet() {
   if (GetRect() != _seenByChildren) Arrange();
 }
 
+void RectTransform::AfterLoad() {
+  if (!_anchoredPosition && !GetParentRect()) _anchoredPosition = GetLocalPosition().XY();
+  Arrange();
+}
+
 void RectTransform::Arrange() {
-  Vector2 place = GetReference() + _anchoredPosition;
+  Vector2 place = GetReference() + GetAnchoredPosition();
   if (place != GetLocalPosition().XY()) Place({place.x, place.y, GetLocalPosition().z});
   Rect rect = GetRect();
   if (rect == _seenByChildren) return;

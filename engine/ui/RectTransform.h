@@ -22,8 +22,8 @@ class RectMask;
 //   panel->SetAnchors({0, 0}, {1, 1});  panel->SetSizeDelta({-20, -20});     fills the parent but for 10 on each side
 //   icon->SetAnchors({1, 1}, {1, 1});   icon->SetAnchoredPosition({-30, -30});
 //
-// Under a parent without a rectangle it hangs on that one's origin. In content the anchored position says where it is;
-// of the local one only z counts.
+// Under a parent without a rectangle it hangs on that one's origin. In content the anchored position says where it is.
+// Of the local one only z counts, but for a sign in a room that gives no other.
 class RectTransform : public Transform, public ISaveCallbacks {
   RT_OBJECT(RectTransform)
  public:
@@ -35,17 +35,20 @@ class RectTransform : public Transform, public ISaveCallbacks {
   Vector2 GetPivot() const { return _pivot; }
   void SetPivot(Vector2 pivot);
   // Returns the pivot's offset from the point that lies at the pivot's share of the space between the anchors.
-  Vector2 GetAnchoredPosition() const { return _anchoredPosition; }
+  Vector2 GetAnchoredPosition() const { return _anchoredPosition.value_or(Vector2()); }
   void SetAnchoredPosition(Vector2 position);
-  Vector3 GetAnchoredPosition3D() const { return {_anchoredPosition.x, _anchoredPosition.y, GetLocalPosition().z}; }
+  Vector3 GetAnchoredPosition3D() const {
+    const Vector2 place = GetAnchoredPosition();
+    return {place.x, place.y, GetLocalPosition().z};
+  }
   void SetAnchoredPosition3D(Vector3 position);
   // How much larger it is than the space between the anchors.
   Vector2 GetSizeDelta() const { return _sizeDelta; }
   void SetSizeDelta(Vector2 size);
   // The lower left corner from the lower anchor, and the upper right one from the upper anchor.
-  Vector2 GetOffsetMin() const { return _anchoredPosition - _sizeDelta * _pivot; }
+  Vector2 GetOffsetMin() const { return GetAnchoredPosition() - _sizeDelta * _pivot; }
   void SetOffsetMin(Vector2 offset);
-  Vector2 GetOffsetMax() const { return _anchoredPosition + _sizeDelta * (Vector2::One() - _pivot); }
+  Vector2 GetOffsetMax() const { return GetAnchoredPosition() + _sizeDelta * (Vector2::One() - _pivot); }
   void SetOffsetMax(Vector2 offset);
 
   // In its own space, around the pivot.
@@ -62,8 +65,8 @@ class RectTransform : public Transform, public ISaveCallbacks {
   static RectTransform& Of(SceneObject& object);
   RectTransform* GetParentRect() const { return GetParent() ? GetParent()->AsRect() : nullptr; }
 
-  void BeforeSave() override {}
-  void AfterLoad() override { Arrange(); }
+  void BeforeSave() override { _anchoredPosition = GetAnchoredPosition(); }
+  void AfterLoad() override;
 
   // What stands on the same object and is active, and its canvas also when that is switched off. These enter
   // themselves; the canvas finds its elements by them.
@@ -86,7 +89,7 @@ class RectTransform : public Transform, public ISaveCallbacks {
   void Arrange();
 
   Vector2 _anchorMin{0.5f, 0.5f}, _anchorMax{0.5f, 0.5f}, _pivot{0.5f, 0.5f};
-  Vector2 _anchoredPosition;
+  std::optional<Vector2> _anchoredPosition;  // none until somebody says where it is
   Vector2 _sizeDelta{100, 100};
   Rect _seenByChildren;
 };

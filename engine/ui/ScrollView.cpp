@@ -59,22 +59,49 @@ void ScrollView::FollowSize() {
   Shift({limit(horizontal, before.x, hidden.x, last.x), limit(vertical, before.y, hidden.y, last.y)});
 }
 
+std::optional<Vector2> ScrollView::GetWay(const PointerEventData& pointer, Vector2 from) const {
+  const auto start = ScreenPointToLocalPoint(*GetTransform(), from, pointer.GetPressEventCamera());
+  const auto end = ScreenPointToLocalPoint(*GetTransform(), pointer.position, pointer.GetPressEventCamera());
+  return start && end ? std::optional(*end - *start) : std::nullopt;
+}
+
+Ref<ScrollView> ScrollView::FindMover(Vector2 way) {
+  const bool isAcross = std::abs(way.x) > std::abs(way.y);
+  for (Ref<Transform> place = GetTransform(); place; place = place->GetParent()) {
+    const Ref<ScrollView> view = place->GetComponent<ScrollView>();
+    if (!view || !view->IsActiveAndEnabled()) continue;
+    const Vector2 hidden = view->Measure().hidden;
+    if (isAcross ? view->horizontal && hidden.x > 0 : view->vertical && hidden.y > 0) return view;
+  }
+  return this;
+}
+
+void ScrollView::OnInitializePotentialDrag(const Ref<PointerEventData>&) {
+  // A finger on a shelf stops the page that glides below it.
+  for (Ref<Transform> place = GetTransform(); place; place = place->GetParent())
+    if (const Ref<ScrollView> view = place->GetComponent<ScrollView>()) view->_velocity = {};
+}
+
+void ScrollView::OnBeginDrag(const Ref<PointerEventData>& pointer) {
+  pointer->pointerDrag = FindMover(GetWay(*pointer, pointer->pressPosition).value_or(Vector2()))->GetSceneObject();
+}
+
 void ScrollView::OnDrag(const Ref<PointerEventData>& pointer) {
   if (_finger.value_or(pointer->pointerId) != pointer->pointerId) return;
   _finger = pointer->pointerId;
-  auto from =
-      ScreenPointToLocalPoint(*GetTransform(), pointer->position - pointer->delta, pointer->GetPressEventCamera());
-  auto to = ScreenPointToLocalPoint(*GetTransform(), pointer->position, pointer->GetPressEventCamera());
-  if (!from || !to) return;
-  _dragged += *to - *from;
-  Push(*to - *from);
+  const auto way = GetWay(*pointer, pointer->position - pointer->delta);
+  if (!way) return;
+  _dragged += *way;
+  Push(*way);
 }
 
 void ScrollView::OnEndDrag(const Ref<PointerEventData>& pointer) {
   if (_finger == pointer->pointerId) _finger.reset();
 }
 
-void ScrollView::OnScroll(const Ref<PointerEventData>& pointer) { Push(pointer->scrollDelta * -scrollSensitivity); }
+void ScrollView::OnScroll(const Ref<PointerEventData>& pointer) {
+  FindMover(pointer->scrollDelta)->Push(pointer->scrollDelta * -scrollSensitivity);
+}
 
 void ScrollView::OnLateFrame() {
   FollowSize();
@@ -95,7 +122,8 @@ void ScrollView::OnDisabled() {
 }
 
 RT_CLASS(ScrollView,
-         RT_BASES(Behaviour, IInitializePotentialDragHandler, IDragHandler, IEndDragHandler, IScrollHandler),
+         RT_BASES(Behaviour, IInitializePotentialDragHandler, IBeginDragHandler, IDragHandler, IEndDragHandler,
+                  IScrollHandler),
          RT_FIELD(content), RT_FIELD(horizontal), RT_FIELD(vertical), RT_FIELD(decelerationRate),
          RT_FIELD(scrollSensitivity), RT_PROPERTY(HorizontalNormalizedPosition).As("horizontalNormalizedPosition"),
          RT_PROPERTY(VerticalNormalizedPosition).As("verticalNormalizedPosition"),

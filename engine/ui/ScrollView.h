@@ -5,10 +5,12 @@
 
 namespace rt {
 
-// Shows a part of a larger element, which a finger or the wheel moves up to its edges; let go, it glides on. A RectMask
-// on the same object cuts off the rest.
+// Shows a part of a larger element, which a finger or the wheel moves up to its edges; let go, it glides on. Where it
+// cannot go that way, the next view above does: a page moves wherever on its shelves the finger is. A RectMask on the
+// same object cuts off the rest.
 class ScrollView : public Behaviour,
                    public IInitializePotentialDragHandler,
+                   public IBeginDragHandler,
                    public IDragHandler,
                    public IEndDragHandler,
                    public IScrollHandler {
@@ -28,7 +30,8 @@ class ScrollView : public Behaviour,
   Vector2 GetNormalizedPosition() const;
   void SetNormalizedPosition(Vector2 position);
 
-  void OnInitializePotentialDrag(const Ref<PointerEventData>&) override { _velocity = {}; }
+  void OnInitializePotentialDrag(const Ref<PointerEventData>& pointer) override;
+  void OnBeginDrag(const Ref<PointerEventData>& pointer) override;
   void OnDrag(const Ref<PointerEventData>& pointer) override;
   void OnEndDrag(const Ref<PointerEventData>& pointer) override;
   void OnScroll(const Ref<PointerEventData>& pointer) override;
@@ -43,6 +46,10 @@ class ScrollView : public Behaviour,
     Vector2 before, hidden;
   };
   Extent Measure() const;
+  // Returns how far the pointer has gone from there, in the view's own space.
+  std::optional<Vector2> GetWay(const PointerEventData& pointer, Vector2 from) const;
+  // Returns the nearest view, from this one upwards, that can move that way; this one where none can.
+  Ref<ScrollView> FindMover(Vector2 way);
   void ScrollTo(float Vector2::*axis, float position);
   // Moves the content along the allowed axes, as far as its edges let it.
   void Push(Vector2 way);

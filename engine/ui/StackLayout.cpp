@@ -20,11 +20,17 @@ void Place(RectTransform& child, Axis axis, float start, float size) {
 
 }  // namespace
 
+LayoutSize StackLayout::Ask(const RectTransform& child, Axis axis) const {
+  // Who fills the room across it would never become narrower again, and who fits itself is not yet as large as it will be.
+  const bool keepsSize = (axis == _axis || !_fillsAcross) && !child.GetComponent<LayoutController>();
+  return Layout::GetSize(child, axis, keepsSize ? Get(child.GetSize(), axis) : 0);
+}
+
 LayoutSize StackLayout::GetLayoutSize(Axis axis) {
   LayoutSize sum{0, 0, 0};
   std::vector<RectTransform*> children = GetArranged();
   for (RectTransform* child : children) {
-    LayoutSize size = Layout::GetSize(*child, axis);
+    LayoutSize size = Ask(*child, axis);
     for (float LayoutSize::* value : {&LayoutSize::min, &LayoutSize::preferred, &LayoutSize::flexible}) {
       sum.*value = axis == _axis ? sum.*value + size.*value : std::max(sum.*value, size.*value);
     }
@@ -55,7 +61,7 @@ void StackLayout::ArrangeAlong(const std::vector<RectTransform*>& children) {
   bool isRow = _axis == Axis::Horizontal;
   float place = isRow ? _padding.x + left * _alignment.x : room - _padding.w - left * (1 - _alignment.y);
   for (RectTransform* child : children) {
-    LayoutSize asked = Layout::GetSize(*child, _axis);
+    LayoutSize asked = Ask(*child, _axis);
     float size = asked.min + (asked.preferred - asked.min) * ease + asked.flexible * share;
     Place(*child, _axis, isRow ? place : place - size, size);
     place += isRow ? size + _spacing : -size - _spacing;
@@ -67,7 +73,7 @@ void StackLayout::ArrangeAcross(const std::vector<RectTransform*>& children, Axi
         high = axis == Axis::Horizontal ? _padding.z : _padding.w;
   float room = Get(GetRect().GetSize(), axis) - low - high;
   for (RectTransform* child : children) {
-    LayoutSize asked = Layout::GetSize(*child, axis);
+    LayoutSize asked = Ask(*child, axis);
     bool fills = _fillsAcross || asked.flexible > 0;
     float size = fills ? std::max(room, asked.min) : std::clamp(room, asked.min, asked.preferred);
     Place(*child, axis, low + (room - size) * Get(_alignment, axis), size);

@@ -4,7 +4,8 @@
 namespace rt {
 
 // Places its children in a row or, from the top, in a column. They get the sizes that they ask for, and share what room
-// is left over as their flexible sizes say; where there is too little, all come nearer to their least sizes.
+// is left over as their flexible sizes say; where there is too little, all come nearer to their least sizes. A child
+// without a component that asks for a size keeps its own.
 class StackLayout : public LayoutController, public ILayoutElement {
   RT_OBJECT(StackLayout)
  public:
@@ -31,6 +32,7 @@ class StackLayout : public LayoutController, public ILayoutElement {
     setting = value;
     MarkChanged();
   }
+  LayoutSize Ask(const RectTransform& child, Axis axis) const;
   void ArrangeAlong(const std::vector<RectTransform*>& children);
   void ArrangeAcross(const std::vector<RectTransform*>& children, Axis axis);
 

@@ -111,9 +111,12 @@ RT_CLASS(Text, RT_BASES(Graphic, ILayoutElement), RT_FIELD(_text).As("text").Hid
          RT_FIELD(_wrapsLines).As("wrapsLines").Hidden().With(Serialized),
          RT_FIELD(_isTruncated).As("isTruncated").Hidden().With(Serialized),
          RT_FIELD(_maxVisibleCharacters).As("maxVisibleCharacters").Hidden().With(Serialized),
-         RT_PROPERTY(Text).As("text"), RT_PROPERTY(FontSize).As("fontSize"), RT_PROPERTY(Alignment).As("alignment"),
-         RT_PROPERTY(MaxVisibleCharacters).As("maxVisibleCharacters"), RT_PROPERTY(FaceColor).As("faceColor"),
-         RT_PROPERTY(OutlineColor).As("outlineColor"), RT_PROPERTY(OutlineWidth).As("outlineWidth"),
+         RT_PROPERTY(Text).As("text"), RT_PROPERTY(Font).As("font"), RT_PROPERTY(FontSize).As("fontSize"),
+         RT_PROPERTY(FontStyle).As("fontStyle"), RT_PROPERTY(Alignment).As("alignment"),
+         RT_PROPERTY(LineSpacing).As("lineSpacing"), RT_PROPERTY(RichText).As("richText"),
+         RT_PROPERTY(WrapsLines).As("wrapsLines"),
+         RT_PROPERTY(MaxVisibleCharacters).As("maxVisibleCharacters"), RT_PROPERTY(Face).As("faceColor"),
+         RT_PROPERTY(Outline).As("outlineColor"), RT_PROPERTY(OutlineWidth).As("outlineWidth"),
          RT_GETTER(PreferredWidth).As("preferredWidth"), RT_GETTER(PreferredHeight).As("preferredHeight"));
 
 }  // namespace rt

@@ -57,6 +57,11 @@ class Text : public Graphic, public ILayoutElement {
   void LookForChanges() override;
 
  private:
+  // Content gives colours from 0 to 1.
+  Color GetFace() const { return Color::From32(GetFaceColor()); }
+  void SetFace(Color color) { SetFaceColor(color.To32()); }
+  Color GetOutline() const { return Color::From32(GetOutlineColor()); }
+  void SetOutline(Color color) { SetOutlineColor(color.To32()); }
   template <class T>
   void Change(T& setting, const T& value) {
     if (setting == value) return;

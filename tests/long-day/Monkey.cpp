@@ -215,7 +215,7 @@ void Monkey::Romp(double seconds) {
       case 0:
         rt::Application::SetPaused(true);
         KeepCounts();
-        Step();
+        rt::Time::MoveManualClock(Pick(90));
         rt::Application::SetPaused(false);
         break;
       case 1:
@@ -247,6 +247,9 @@ void Monkey::Romp(double seconds) {
       case 9:
         CountUp();
         break;
+      case 10:
+        rt::Time::SetTimeScale(float(Pick(2)));
+        break;
       default:
         Touch();
     }
@@ -261,6 +264,7 @@ void Monkey::Exit() {
   std::string kitchen;
   if (_running == "kitchen" && Happens(2)) {
     _ledger.Do("waits until the toys lie still");
+    rt::Time::SetTimeScale(1);
     Pass(6);
     if (_running == "kitchen") {
       kitchen = DescribeToys();
@@ -274,6 +278,8 @@ void Monkey::Exit() {
   if (!Disk::IsFull() && _wasWell) std::snprintf(_ledger.kitchen, sizeof _ledger.kitchen, "%s", kitchen.c_str());
   if (!WaitFor("the end of all work", [] { return rt::OutsideWork::GetCount() == 0; })) return;
   Pass(1);
+  EXPECT_EQ(rt::SceneManager::GetActiveScene()->GetName(), "__Empty__");
+  EXPECT_EQ(rt::SceneManager::GetScenes().size(), 1u);
   CheckLog();
   CheckLevel();
   if (!testing::Test::HasFailure()) _log.Clear();

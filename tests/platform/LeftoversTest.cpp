@@ -19,14 +19,25 @@
 #include "games-2d/screens/Interstitial.h"
 #include "games-2d/sub-app-layer/download/SubAppDownloadManager.h"
 #include "scripting/quilox/lib/motions/Easing.h"
+#include "services-2d/app-data/Info.h"
 #include "services/analytics/Analytics.h"
+#include "services/zqv/aud/Aud.h"
 #include "services/zqv/dl/DL.h"
 #include "services/zqv/log/Log.h"
+#include "services/zqv/save/Save.h"
 #include "services/zqv/sys/Sys.h"
+#include "sub-apps/frwk/events/SceneObjectExtensions.h"
+#include "sub-apps/frwk/world/SWorld.h"
+#include "sub-apps/sub-app-system/super-download/SubAppSuperDownloadMan.h"
 #include "tests/platform/RunningApp.h"
 
 namespace test {
 namespace {
+
+using Kestrum::Nimbo::SubAppSys::SuperDownload::ISubAppSuperDownloadProvider;
+using Kestrum::Nimbo::SubAppSys::SuperDownload::SubAppSuperDownloadMan;
+using IAudioChannel = ZQV::Aud::IAudioChannel;
+using IRegionProvider = ZQV::Save::IRegionProvider;
 
 // One of the things that games can change.
 struct Setting {
@@ -42,7 +53,28 @@ Setting Make(const char* name, Get get, Set set, T other) {
 }
 #define PROPERTY(Class, Name, other) Make(#Class "::" #Name, &Class::Get##Name, &Class::Set##Name, other)
 #define VARIABLE(variable, other) \
-  Make(#variable, [] { return variable; }, [](const auto& value) { variable = value; }, other)
+  Make(                           \
+      #variable, [] { return variable; }, [](const auto& value) { variable = value; }, other)
+
+// The services of the app that games set.
+template <class T>
+rt::Ref<T> Find();
+template <>
+rt::Ref<ZQV::Aud::IAudioChannel> Find() {
+  return ZQV::Aud::GetChannel("toybox.sound");
+}
+template <>
+rt::Ref<ZQV::Save::IRegionProvider> Find() {
+  return ZQV::Save::GetProvider();
+}
+template <>
+rt::Ref<ISubAppSuperDownloadProvider> Find() {
+  return SubAppSuperDownloadMan::GetCurrent();
+}
+#define MEMBER(Class, Name, other)                                  \
+  Make(                                                             \
+      #Class "::" #Name, [] { return Find<Class>()->Get##Name(); }, \
+      [](const auto& value) { Find<Class>()->Set##Name(value); }, other)
 
 const rt::PropertyId kWind("_Wind"), kRain("RAIN");
 
@@ -104,11 +136,42 @@ const std::vector<Setting> kSettings = {
     Make(
         "the scripts' usual ease", &Quillfox::Lib::Tween::GetDefault,
         [](const auto& ease) { Quillfox::Lib::Tween::SetDefault(ease); }, nullptr),
+    PROPERTY(Quillfox::Lib::Tween, DefaultReversed, nullptr),
+    VARIABLE(Kestrum::App::Info::IsAllowExit, false),
     VARIABLE(Kestrum::Modules::Localization::LocalizationHelper::Code, "fr"),
     VARIABLE(Kestrum::Modules::Data::GamePersistHelper::platformSystemClass, "mine"),
     VARIABLE(Kestrum::Modules::SubAppSys::SubAppDownloadManager::IsPausedEnable, true),
     VARIABLE(Kestrum::Modules::Interstitial::SceneInfo::nextScenekey, "mine"),
 };
+
+// 2D games do not have these.
+const std::vector<Setting> kServiceSettings = {
+    MEMBER(IAudioChannel, Mute, true),
+    MEMBER(IAudioChannel, Volume, 0.1f),
+    MEMBER(IAudioChannel, DefaultPlayPolicy, ZQV::Aud::PlayPolicy::IgnoreFromAny),
+    MEMBER(IAudioChannel, UsePercentVolume, true),
+    MEMBER(IAudioChannel, PercentVolume, 0.1f),
+    Make(
+        "the music's mixer", [] { return ZQV::Aud::GetAudioManager()->GetMixerGroup("bgm")->GetGain(); },
+        &ZQV::Aud::SetBgmVolume, 0),
+    MEMBER(IRegionProvider, SavingPolicy, ZQV::Save::SavingPolicy::Manual),
+    PROPERTY(ZQV::Save, EncryptionProvider, nullptr),
+    MEMBER(ISubAppSuperDownloadProvider, ConcurrentDownloadNumber, 7),
+    MEMBER(ISubAppSuperDownloadProvider, PriorityTag, "mine"),
+    Make(
+        "paused downloads", [] { return Find<ISubAppSuperDownloadProvider>()->IsPaused(); },
+        [](bool paused) { Find<ISubAppSuperDownloadProvider>()->SetIsPaused(paused); }, true),
+};
+
+using Notes = std::vector<std::function<bool()>>;
+Notes Note(const std::vector<Setting>& settings) {
+  Notes notes;
+  for (const Setting& setting : settings) notes.push_back(setting.note());
+  return notes;
+}
+void ExpectAgain(const Notes& notes, const std::vector<Setting>& settings, const char* way) {
+  for (size_t i = 0; i < notes.size(); ++i) EXPECT_TRUE(notes[i]()) << settings[i].name << " " << way;
+}
 
 class Leftovers : public RunningApp {
  protected:
@@ -132,19 +195,44 @@ TEST_F(Leftovers, AGameFindsTheSameSettingsWhateverTheOneBeforeHasChanged) {
       {"from 3D to 2D", [&] { Reenter("pairs"); }},
       {"from 2D to 3D", [&] { Reenter("hall"); }},
   };
-  std::vector<std::function<bool()>> clean;
+  const Notes first = Note(kSettings);
+  std::vector<Notes> clean;
   for (const auto& [way, goOn] : ways) {
     goOn();
-    for (const Setting& setting : kSettings) clean.push_back(setting.note());
+    clean.push_back(Note(kSettings));
   }
-  auto isClean = clean.begin();
+  ExpectAgain(first, kSettings, "without any change");
+  auto noted = clean.begin();
   for (const auto& [way, goOn] : ways) {
     for (const Setting& setting : kSettings) setting.change();
     goOn();
-    for (const Setting& setting : kSettings) EXPECT_TRUE((*isClean++)()) << setting.name << " " << way;
+    ExpectAgain(*noted++, kSettings, way);
   }
   // The first 2D game makes it, and all later ones use it.
   rt::SceneObject::Find("Boot")->DestroyImmediate();
+}
+
+TEST_F(Leftovers, AGameFindsTheSameServices) {
+  Enter("hall");
+  const Notes first = Note(kServiceSettings);
+  for (const char* game : {"pond", "hall"}) {
+    Launch(game);
+    ExpectAgain(first, kServiceSettings, game);
+    for (const Setting& setting : kServiceSettings) setting.change();
+  }
+  Launch("pond");
+  ExpectAgain(first, kServiceSettings, "at last");
+}
+
+// A game listens to the frames of an object. What the listener holds has ended with the scene's class.
+TEST_F(Leftovers, NoFrameComesToASceneThatHasEnded) {
+  Enter("hall");
+  int late = 0;
+  SceneObjectExtensions::HandleUpdateEvent(rt::SceneManager::FindComponent<rt::Camera>()->GetSceneObject(),
+                                           [&late] { late += Ferrowick::SWorld::GetCurrentScene().IsNull(); });
+  loop.Pass(0.2);
+  Exit();
+  EXPECT_EQ(late, 0);
 }
 
 // It hands over objects, functions and values of its own wherever it can. See games/keeper.

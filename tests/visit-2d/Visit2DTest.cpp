@@ -11,6 +11,7 @@
 #include "games-2d/boot/LaunchGame2D.h"
 #include "games-2d/boot/SceneInit.h"
 #include "games-2d/boot/SubManager.h"
+#include "games-2d/framework/localization/LocalizationHelper.h"
 #include "games-2d/lua/LuaManager.h"
 #include "games-2d/sub-app-layer/SubAppInfo.h"
 #include "host/stage/Remains.h"
@@ -327,7 +328,7 @@ TEST_F(Visit2DTest, TheHostGoesFromOneGameToTheNext) {
   }
 }
 
-// It does so from its pause menu.
+// It does so from its pause menu, where the child has chosen a language.
 TEST_F(Visit2DTest, AScriptGoesToAModuleThatItsGameHasListed) {
   rt::WriteFiles(rt::ReadFiles(rt::Path::Combine(GetBuiltGames(), "barn")), stage.GetStorage() + "/files/E2dApp/barn");
   rt::File::WriteAllText(GetPath("garden", "entries.json"),
@@ -335,11 +336,32 @@ TEST_F(Visit2DTest, AScriptGoesToAModuleThatItsGameHasListed) {
   Enter("garden");
   EXPECT_TRUE(CatalogKit::HasCatelog("barn"));
   LuaManager::GetInstance()->SafeDoString(
-      "rt.Time.TimeScale = 0 Kestrum.Modules.SubAppSys.SubAppInfo.LoadModuleReLuaEnvAsync('barn', '', false)", "test");
+      "rt.Time.TimeScale = 0 rt.SceneManager.KeepAcrossLoads(rt.SceneObject('kept')) "
+      "Kestrum.Modules.Localization.LocalizationHelper.SetSelectedCode('fr') "
+      "Kestrum.Modules.SubAppSys.SubAppInfo.LoadModuleReLuaEnvAsync('barn', '', false)",
+      "test");
   EXPECT_TRUE(loop.RunUntil([] { return Scene() == "Night"; }));
   EXPECT_EQ(rt::Time::GetTimeScale(), 1);
+  EXPECT_FALSE(rt::SceneObject::Find("kept"));
+  EXPECT_EQ(Kestrum::Modules::Localization::LocalizationHelper::GetSelectedCode(), "fr");
   Exit();
   EXPECT_EQ(log.Lines(rt::LogType::Error), Lines{});
+}
+
+// While the child leaves, the script follows up the end of its scene with another one.
+TEST_F(Visit2DTest, NoSceneOutlivesTheExit) {
+  for (const char* load : {"LoadScene('Day.scene')",
+                           "LoadSceneAsync('Day.scene') rt.SceneManager.LoadSceneAsync('Day.scene', "
+                           "rt.LoadSceneMode.Additive)"}) {
+    Enter("garden");
+    LuaManager::GetInstance()->SafeDoString(
+        "GameBase.OnSceneUnloaded = function(scene) if scene.name == 'Day' then rt.SceneManager." + std::string(load) +
+            " end end",
+        "test");
+    Exit();
+    EXPECT_EQ(Scene(), "__Empty__");
+    EXPECT_EQ(rt::SceneManager::GetScenes().size(), 1u);
+  }
 }
 
 TEST_F(Visit2DTest, AScriptGoesToAnotherGameInTheHostsFolderAndComesBack) {

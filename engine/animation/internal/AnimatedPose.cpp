@@ -1,9 +1,22 @@
 #include "engine/animation/internal/AnimatedPose.h"
 
-#include "engine/animation/internal/Angles.h"
+#include <ranges>
+
 #include "engine/tasks/Time.h"
 
 namespace rt {
+
+static std::vector<AnimatedPose*> poses;
+
+AnimatedPose::AnimatedPose() { poses.push_back(this); }
+AnimatedPose::~AnimatedPose() { std::erase(poses, this); }
+
+AnimatedNumber* AnimatedPose::Find(const TrackTarget& target) {
+  for (AnimatedPose* pose : poses)
+    for (AnimatedNumber& number : pose->_numbers)
+      if (number.isMoved && number.target == target) return &number;
+  return nullptr;
+}
 
 void AnimatedPose::Apply(const std::vector<Ref<PlayableOutput>>& outputs, float deltaTime) {
   ++_evaluation;
@@ -15,8 +28,9 @@ void AnimatedPose::Apply(const std::vector<Ref<PlayableOutput>>& outputs, float 
   }
   CoverEnds();
   Write();
-  for (const Passage& each : std::exchange(_passages, {}))
-    each.animator->SendGraphEvents(each.clip, each.from, each.to);
+  // Where a timeline begins again, its end comes first.
+  for (const auto& passages : {std::exchange(_endings, {}), std::exchange(_passages, {})})
+    for (const Passage& each : passages) each.animator->SendGraphEvents(each.clip, each.from, each.to);
 }
 
 void AnimatedPose::Gather(const Ref<Animator>& animator, Playable& playable, float weight, float deltaTime) {
@@ -38,14 +52,9 @@ void AnimatedPose::Sample(const Ref<Animator>& animator, AnimationClipPlayable& 
   if (!clip || !std::isfinite(time)) return;
   animator->_drivenFrame = Time::GetFrameCount();
   const float inClip = float(clip->CanLoop() ? std::fmod(time, clip->length) : std::min<double>(time, clip->length));
-  const std::vector<Channel*>& channels = GetChannels(*animator, *clip);
-  for (size_t i = 0; i < std::min(channels.size(), clip->tracks.size()); ++i) {
-    Channel& channel = *channels[i];
-    float value = clip->tracks[i].curve.Evaluate(inClip);
-    if (channel.isAngle && channel.weight > 0) value = GetNearestTurn(value, channel.sum / channel.weight);
-    channel.sum += value * weight;
-    channel.weight += weight;
-  }
+  const std::vector<AnimatedNumber*>& numbers = GetNumbers(*animator, *clip);
+  for (size_t i = 0; i < std::min(numbers.size(), clip->tracks.size()); ++i)
+    numbers[i]->Add(clip->tracks[i].curve, inClip, weight);
   const bool goesOn = playable._sampledIn == _evaluation - 1 && playable._sampledTime <= time;
   const double step = deltaTime * playable.GetEffectiveSpeed();
   const double from = goesOn ? playable._sampledTime : time - (std::isfinite(step) ? step : 0) - Time::kTolerance;
@@ -60,55 +69,45 @@ void AnimatedPose::Finish(const Ref<Animator>& animator, AnimationClipPlayable& 
   const double time = playable.time;
   // The end of a loop, not the beginning of the next one.
   const double loops = clip->CanLoop() ? std::max(std::ceil(time / clip->length) - 1, 0.0) : 0;
-  const std::vector<Channel*>& channels = GetChannels(*animator, *clip);
-  for (size_t i = 0; i < std::min(channels.size(), clip->tracks.size()); ++i)
-    channels[i]->end = {clip->tracks[i].curve.Evaluate(float(time - loops * clip->length)), weight};
-  if (!clip->events.empty()) _passages.push_back({animator, clip, playable._sampledTime, time});
+  const float inClip = float(time - loops * clip->length);
+  const std::vector<AnimatedNumber*>& numbers = GetNumbers(*animator, *clip);
+  for (size_t i = 0; i < std::min(numbers.size(), clip->tracks.size()); ++i)
+    _ends.push_back({numbers[i], numbers[i]->target.Evaluate(clip->tracks[i].curve, inClip), weight});
+  if (!clip->events.empty()) _endings.push_back({animator, clip, playable._sampledTime, time});
 }
 
-const std::vector<AnimatedPose::Channel*>& AnimatedPose::GetChannels(const Animator& animator,
-                                                                     const AnimationClip& clip) {
+const std::vector<AnimatedNumber*>& AnimatedPose::GetNumbers(const Animator& animator, const AnimationClip& clip) {
   auto [entry, isNew] = _byClip.try_emplace({animator.GetInstanceID(), clip.GetInstanceID()});
   if (!isNew) return entry->second;
   for (const AnimationTrack& track : clip.tracks) {
-    Channel*& channel = _byName[{animator.GetInstanceID(), track.path, track.component, track.property}];
-    if (!channel) {
-      TrackTarget target(*animator.GetSceneObject(), clip, track);
-      channel = &_channels.emplace_back(Channel{target, IsAngle(track)});
-    }
-    entry->second.push_back(channel);
+    AnimatedNumber*& number = _byName[{animator.GetInstanceID(), track.path, track.component, track.property}];
+    if (!number) number = &_numbers.emplace_back(*animator.GetSceneObject(), clip, track);
+    entry->second.push_back(number);
   }
   return entry->second;
 }
 
-// Lays what one output has gathered over what is there so far.
 void AnimatedPose::Cover() {
-  for (Channel& channel : _channels) {
-    if (channel.weight == 0) continue;
-    auto toTurn = [&](float value) {
-      return channel.isAngle ? GetNearestTurn(value, channel.sum / channel.weight) : value;
-    };
-    if (float present = channel.target.Get(); present != channel.written) channel.rest = toTurn(present);
-    const float below = channel.value ? toTurn(*channel.value) : channel.rest;
-    channel.value = channel.weight >= 1 ? channel.sum / channel.weight : channel.sum + below * (1 - channel.weight);
-    channel.sum = channel.weight = 0;
+  for (AnimatedNumber& number : _numbers) {
+    if (!number.HasAdded()) continue;
+    if (const float present = number.target.Get(); present != number.written) number.rest = present;
+    number.Cover();
   }
 }
 
 void AnimatedPose::CoverEnds() {
-  for (Channel& channel : _channels) {
-    const auto end = std::exchange(channel.end, std::nullopt);
-    if (end && !channel.value && channel.target.Get() == channel.written)
-      channel.value = Lerp(channel.rest, end->first, end->second);
-  }
+  for (const End& end : std::exchange(_ends, {}) | std::views::reverse)
+    if (!end.number->value && end.number->target.Get() == end.number->written)
+      end.number->Cover(end.value, end.weight);
 }
 
 void AnimatedPose::Write() {
-  for (Channel& channel : _channels)
-    if (channel.value) Guarded([&] { channel.target.Set(*channel.value); });
+  for (AnimatedNumber& number : _numbers)
+    if (number.value) Guarded([&] { number.target.Set(*number.value); });
   // Read back at the end, since one angle changes with another.
-  for (Channel& channel : _channels)
-    if (std::exchange(channel.value, std::nullopt)) channel.written = channel.target.Get();
+  for (AnimatedNumber& number : _numbers)
+    if (number.isMoved = std::exchange(number.value, std::nullopt).has_value(); number.isMoved)
+      number.written = number.target.Get();
 }
 
 }  // namespace rt

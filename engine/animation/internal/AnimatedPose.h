@@ -4,6 +4,7 @@
 
 #include "engine/animation/AnimationPlayables.h"
 #include "engine/animation/Animator.h"
+#include "engine/animation/internal/AnimatedNumber.h"
 
 namespace rt {
 
@@ -11,38 +12,41 @@ namespace rt {
 // filled with the value that somebody else has set last.
 class AnimatedPose : public Object {
   RT_LOCAL_OBJECT(AnimatedPose)
+  AnimatedPose();
+  ~AnimatedPose() override;
+  // Returns the number with what a graph lays over it at present, or null.
+  static AnimatedNumber* Find(const TrackTarget& target);
+
   // The list is not looked at any more once foreign code runs.
   void Apply(const std::vector<Ref<PlayableOutput>>& outputs, float deltaTime);
 
  private:
-  // One number below one animator.
-  struct Channel {
-    TrackTarget target;
-    bool isAngle;
-    float rest = 0, written = NAN;
-    float sum = 0, weight = 0;  // of the output at hand
-    std::optional<float> value;
-    std::optional<std::pair<float, float>> end;  // the value and the weight of a clip that has just ended
-  };
+  // A stretch of a clip whose events are still to be sent.
   struct Passage {
     Ref<Animator> animator;
     Ref<AnimationClip> clip;
     double from, to;
   };
+  // Where a clip that has just ended leaves a number.
+  struct End {
+    AnimatedNumber* number;
+    float value, weight;
+  };
   void Gather(const Ref<Animator>& animator, Playable& playable, float weight, float deltaTime);
   void Sample(const Ref<Animator>& animator, AnimationClipPlayable& playable, float weight, float deltaTime);
   // Takes a clip that the play has run past to its end.
   void Finish(const Ref<Animator>& animator, AnimationClipPlayable& playable, float weight);
-  const std::vector<Channel*>& GetChannels(const Animator& animator, const AnimationClip& clip);
+  const std::vector<AnimatedNumber*>& GetNumbers(const Animator& animator, const AnimationClip& clip);
   void Cover();
-  // Brings what nobody moves any more to where its clip has ended.
+  // Brings what nobody moves any more to where its clip has ended: a timeline leaves things there.
   void CoverEnds();
   void Write();
 
-  std::deque<Channel> _channels;
-  std::map<std::tuple<int, std::string, std::string, std::string>, Channel*> _byName;
-  std::map<std::pair<int, int>, std::vector<Channel*>> _byClip;  // by the instance ids of animator and clip
-  std::vector<Passage> _passages;                                // whose events are still to be sent
+  std::deque<AnimatedNumber> _numbers;
+  std::map<std::tuple<int, std::string, std::string, std::string>, AnimatedNumber*> _byName;
+  std::map<std::pair<int, int>, std::vector<AnimatedNumber*>> _byClip;  // by the instance ids of animator and clip
+  std::vector<End> _ends;
+  std::vector<Passage> _endings, _passages;
   int64_t _evaluation = 0;
 };
 

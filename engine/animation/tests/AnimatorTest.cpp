@@ -97,7 +97,7 @@ struct AnimatorTest : testing::Test {
 };
 
 TEST_F(AnimatorTest, MovesPropertiesOfTheObjectsBelow) {
-  clip->tracks = {{"", "rt.Transform", "localPosition.x", AnimationCurve::Linear(0, 10, 1, 20)},
+  clip->tracks = {{"", "Transform", "localPosition.x", AnimationCurve::Linear(0, 10, 1, 20)},
                   {"blade", "", "active", AnimationCurve::Constant(0, 1, 0)}};
   Ref<Transform> transform = animator->GetTransform();
   loop.Step(0.1);
@@ -230,6 +230,7 @@ TEST_F(AnimatorTest, DamagedClipsNameTheirFileAndKeepWhatIsSound) {
     EXPECT_TRUE(loaded->length == 0 && loaded->tracks.empty() && loaded->events.empty()) << c.fields;
   }
   EXPECT_EQ(load("events: [{time: 2} {time: 1}]")->events[0].time, 1) << "authors need not sort them";
+  EXPECT_EQ(load("events: [{time: 2}]\n  tracks: [{property: active curve: {keys: [{time: 3}]}}]")->length, 3);
 }
 
 TEST_F(AnimatorTest, AStatesListenerMaySwitchTheAnimatorOff) {
@@ -300,6 +301,58 @@ TEST_F(AnimatorTest, AnglesFadeAlongTheShorterWay) {
     EXPECT_NEAR(arm->GetLocalEulerAngles().y, angle, 0.01f) << state;
     loop.Step(0.25);
   }
+}
+
+TEST_F(AnimatorTest, WhatNoStateMovesGoesBackToItsRest) {
+  animator->controller->upperLayers = {{"Arms", 0.5f}};
+  animator->controller->states = {{"Hop", Holding(4)}, {"Wave", clip}, {"Rest", nullptr, 1, 1}, {"Lift", Holding(8), 1, 1}};
+  const Ref<Transform> hero = animator->GetTransform();
+  hero->SetLocalPosition({2, 0, 0});
+  EXPECT_EQ(XAfter(0.25), 4);
+  animator->Play("Lift");
+  EXPECT_EQ(XAfter(0.25), 6);
+  animator->CrossFade("Wave", 0.5f);
+  XAfter(0);
+  EXPECT_EQ(XAfter(0.25), 5.5f) << "half-way back to 2, and half covered by 8";
+  animator->Play("Rest");
+  EXPECT_EQ(XAfter(0.25), 2);
+  hero->SetLocalPosition({3, 0, 0});
+  EXPECT_EQ(XAfter(0.25), 3) << "now it belongs to others";
+
+  // Off in the middle of a hop, it still knows where it was, unless somebody moves it meanwhile.
+  for (float x : {3.f, 7.f}) {
+    animator->Play("Hop");
+    XAfter(0.25);
+    hero->GetSceneObject()->SetActive(false);
+    XAfter(0.25);
+    hero->GetSceneObject()->SetActive(true);
+    if (x != 3) hero->SetLocalPosition({x, 0, 0});
+    animator->Play("Wave");
+    EXPECT_EQ(XAfter(0.25), x);
+  }
+}
+
+TEST_F(AnimatorTest, AStateThatOnlyLeadsOnIsPlayedToItsEnd) {
+  animator->controller->states = {{"Wave", clip}, {"Idle", Holding(5)}};
+  animator->controller->transitions = {{"Wave", "Idle"}};
+  loop.Pass(0.9);
+  EXPECT_EQ(XAfter(0), 0);
+  loop.Pass(0.2);
+  EXPECT_EQ(XAfter(0), 5);
+}
+
+TEST_F(AnimatorTest, AFlagTurnsAtItsKeysAndInTheMiddleOfAFade) {
+  auto object = animator->GetTransform()->GetChild(0)->GetSceneObject();
+  clip->tracks = {{"blade", "", "active", AnimationCurve::Linear(0, 1, 0.5f, 0)}};
+  animator->controller->states[1].clip = New<AnimationClip>();
+  auto isOnAfter = [&](double seconds) { return loop.Step(seconds), object->GetActiveSelf(); };
+  isOnAfter(0);
+  EXPECT_TRUE(isOnAfter(0.25) && isOnAfter(0.2));
+  EXPECT_FALSE(isOnAfter(0.1));
+  animator->CrossFade("Shut", 0.5f);
+  isOnAfter(0);
+  EXPECT_FALSE(isOnAfter(0.2));
+  EXPECT_TRUE(isOnAfter(0.1));
 }
 
 TEST_F(AnimatorTest, UpperLayersCoverTheBaseByTheirWeight) {

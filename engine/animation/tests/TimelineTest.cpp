@@ -55,12 +55,13 @@ class Ear : public Behaviour, public NotificationReceiver {
     Say(GetName() + ":" + notification->GetNotificationID());
   }
   void Step() { Say("step"); }
+  void Ring() { Say("ring"); }
 };
 
 RT_CLASS(Teller, RT_BASES(rt::PlayableBehaviour), RT_FIELD(name));
 RT_CLASS(TellerAsset, RT_BASES(rt::PlayableAsset), RT_FIELD(teller));
 RT_CLASS(Bell, RT_BASES(rt::TimelineMarker, rt::PlayableNotification), RT_FIELD(id), RT_FIELD(late), RT_FIELD(once));
-RT_CLASS(Ear, RT_BASES(rt::Behaviour, rt::NotificationReceiver), RT_METHOD(Step));
+RT_CLASS(Ear, RT_BASES(rt::Behaviour, rt::NotificationReceiver), RT_METHOD(Step), RT_METHOD(Ring));
 
 struct TimelineTest : testing::Test {
   TestLoop loop;
@@ -245,6 +246,30 @@ TEST_F(TimelineTest, AClipBringsItsObjectToTheEndAlsoWhenThePlayGoesOn) {
     EXPECT_FLOAT_EQ(X(), after);
     director->Stop();
   }
+}
+
+TEST_F(TimelineTest, APassEndsBeforeTheNextOneBeginsAndAWindowPlaysWheneverItOpens) {
+  auto animator = box->AddComponent<Animator>();
+  auto ear = box->AddComponent<Ear>();
+  Direct("duration: 1");
+  auto track = director->timeline->CreateTrack<AnimatorTrack>("Hero");
+  for (auto [start, time, call] : {std::tuple(0.0, 0.f, "Step"), {0.5, 0.5f, "Ring"}}) {
+    auto asset = New<AnimationPlayableAsset>();
+    asset->clip = Slide(0, 4);
+    asset->clip->length = 0.5f;
+    asset->clip->AddEvent({time, call});
+    track->CreateClip(asset, start);
+  }
+  director->SetBinding(track, animator);
+  director->isLooping = true;
+  director->Play();
+  EXPECT_EQ(Frames(9), "step|||ring step||||ring step|");
+  director->isLooping = false;
+  Frames(9);
+  ASSERT_FALSE(director->IsPlaying());
+  director->playOnStart = true;
+  for (bool on : {false, true}) director->GetSceneObject()->SetActive(on);
+  EXPECT_TRUE(director->IsPlaying());
 }
 
 TEST_F(TimelineTest, AFastPlayLeavesNoEventOut) {

@@ -173,6 +173,9 @@ TEST_F(Audio, IsHeardFromItsPlace) {
     heard = Listen(0.01);
   }
   EXPECT_NEAR(heard.At(1200, 1), 1, 0.02);
+  Settled();
+  source->GetTransform()->SetPosition({0, 0, 90});
+  EXPECT_NEAR(Listen(0.01).At(1000, 1), 1, 0.02) << "a camera cut, and no flight";
 }
 
 TEST_F(Audio, AStreamKnowsWhatWasPlayed) {

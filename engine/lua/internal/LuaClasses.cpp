@@ -550,7 +550,10 @@ LuaClass& LuaState::GetClass(lua_State* L, const Type& type, void* self, Object*
     SetFunction(L, "__index", &Guard<IndexContainer>);
     SetFunction(L, "__len", &Guard<ContainerLength>);
     SetFunction(L, "__pairs", &Guard<ContainerPairs>);
-    if (type.GetKind() == Kind::List) SetFunction(L, "__newindex", &Guard<WriteItem>);
+    if (type.GetKind() == Kind::List) {
+      SetFunction(L, "__ipairs", &Guard<ContainerPairs>);
+      SetFunction(L, "__newindex", &Guard<WriteItem>);
+    }
   } else {
     DescribeClass(*made, LuaSide::Objects, self, object);
     PushNames(L, *made);

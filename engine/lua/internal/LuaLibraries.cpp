@@ -31,6 +31,15 @@ int Load(lua_State* L) {
   return lua_gettop(L);
 }
 
+// ipairs(list). The engine's lists begin at 0, where Lua's own would leave out the first item.
+int WalkList(lua_State* L) {
+  lua_settop(L, 1);
+  if (luaL_getmetafield(L, 1, "__ipairs") == LUA_TNIL) lua_pushvalue(L, lua_upvalueindex(1));
+  lua_insert(L, 1);
+  lua_call(L, 1, 3);
+  return 3;
+}
+
 // Leaves the function that makes a module on the stack, and where its script lies.
 void PushMaker(lua_State* L, const std::string& module) {
   lua_getfield(L, LUA_REGISTRYINDEX, LUA_PRELOAD_TABLE);
@@ -125,9 +134,11 @@ void LuaState::OpenLibraries() {
   Remove(L, LUA_LOADLIBNAME, {"loadlib", "searchers", "searchpath", "path", "cpath", "config"});
   lua_register(L, "print", &Guard<Print>);
   lua_register(L, "require", &Guard<Require>);
-  lua_getglobal(L, "load");
-  lua_pushcclosure(L, &Load, 1);
-  lua_setglobal(L, "load");
+  for (const auto& [name, function] : {std::pair("load", &Load), {"ipairs", &WalkList}}) {
+    lua_getglobal(L, name);
+    lua_pushcclosure(L, function, 1);
+    lua_setglobal(L, name);
+  }
   lua_getfield(L, LUA_REGISTRYINDEX, LUA_PRELOAD_TABLE);
   lua_pushcfunction(L, &Guard<OpenJson>);
   lua_setfield(L, -2, "cjson");

@@ -55,17 +55,13 @@ RT_LUA(rt::Material, RT_EXTENSION(GetFloat, [](Self& self, std::string name) { r
        RT_EXTENSION(SetColor, [](Self& self, std::string name, Color value) { self.SetColor(name, value); }),
        RT_EXTENSION(SetTexture,
                     [](Self& self, std::string name, Ref<Texture> value) { self.SetTexture(name, value); }));
-RT_LUA(rt::Renderer, RT_PROPERTY(SortingOrder).As("sortingOrder"), RT_PROPERTY(SortingLayerID).As("sortingLayerID"),
-       RT_GETTER(Bounds).As("bounds"), RT_PROPERTY(Material).As("material"), RT_METHOD(GetMaterial),
-       RT_METHOD(SetMaterial));
+RT_LUA(rt::Renderer);
 RT_LUA(rt::SpriteRenderer);
 RT_LUA(rt::SpriteAtlas);
 RT_LUA(rt::LineRenderer);
 RT_LUA(rt::TrailRenderer);
 RT_LUA(rt::TextMesh);
-RT_LUA(rt::ParticleSystem, RT_CALL(Play), RT_CALL(Play, bool), RT_CALL(Pause), RT_CALL(Pause, bool), RT_CALL(Stop),
-       RT_CALL(Stop, bool), RT_CALL(Clear), RT_CALL(Clear, bool), RT_METHOD(Emit), RT_METHOD(IsPlaying),
-       RT_CALL(IsAlive));
+RT_LUA(rt::ParticleSystem);
 RT_LUA_ENUM(rt::CameraClear);
 RT_LUA_ENUM(rt::CameraKind);
 RT_LUA_ENUM(rt::OpaqueSort);
@@ -83,9 +79,7 @@ RT_LUA(rt::CanvasGroup);
 RT_LUA(rt::Graphic);
 RT_LUA_ENUM(rt::TextAnchor);
 RT_LUA_ENUM(rt::FontStyle);
-RT_LUA(rt::Text, RT_PROPERTY(Font).As("font"), RT_PROPERTY(FontStyle).As("fontStyle"),
-       RT_PROPERTY(LineSpacing).As("lineSpacing"), RT_PROPERTY(RichText).As("richText"),
-       RT_PROPERTY(WrapsLines).As("wrapsLines"));
+RT_LUA(rt::Text);
 RT_LUA_ENUM(rt::ImageType);
 RT_LUA_ENUM(rt::FillMethod);
 RT_LUA(rt::UIImage, RT_PROPERTY(ImageType).As("type"), RT_PROPERTY(FillMethod).As("fillMethod"));
@@ -106,31 +100,9 @@ RT_LUA(rt::AudioClip, RT_GETTER(Length).As("length"));
 RT_LUA_ENUM(rt::AudioRolloffMode);
 RT_LUA(rt::AudioSource, RT_CALL(PlayOneShot, Ref<AudioClip>));
 RT_LUA_ENUM(rt::AnimatorCullingMode);
-RT_LUA(rt::Animator,
-       RT_EXTENSION(Play,
-                    [](Self& self, std::string state, std::optional<int> layer, std::optional<float> normalizedTime) {
-                      self.Play(state, layer.value_or(-1), normalizedTime.value_or(0));
-                    }),
-       RT_EXTENSION(CrossFade,
-                    [](Self& self, std::string state, float share, std::optional<int> layer,
-                       std::optional<float> normalizedTime) {
-                      self.CrossFade(state, share, layer.value_or(-1), normalizedTime.value_or(0));
-                    }),
-       RT_EXTENSION(GetFloat, [](Self& self, std::string name) { return self.GetFloat(name); }),
-       RT_EXTENSION(SetFloat, [](Self& self, std::string name, float value) { self.SetFloat(name, value); }),
-       RT_EXTENSION(GetInteger, [](Self& self, std::string name) { return self.GetInteger(name); }),
-       RT_EXTENSION(SetInteger, [](Self& self, std::string name, int value) { self.SetInteger(name, value); }),
-       RT_EXTENSION(GetBool, [](Self& self, std::string name) { return self.GetBool(name); }),
-       RT_EXTENSION(SetBool, [](Self& self, std::string name, bool value) { self.SetBool(name, value); }),
-       RT_EXTENSION(SetTrigger, [](Self& self, std::string name) { self.SetTrigger(name); }),
-       RT_EXTENSION(ResetTrigger, [](Self& self, std::string name) { self.ResetTrigger(name); }));
+RT_LUA(rt::Animator);
 RT_LUA(rt::SkeletonTrackEntry);
-RT_LUA(rt::SkeletonAnimation,
-       RT_EXTENSION(SetAnimation,
-                    [](Self& self, int track, std::string name, std::optional<bool> loop) {
-                      return self.SetAnimation(track, name, loop.value_or(false));
-                    }),
-       RT_METHOD(ClearTrack), RT_METHOD(GetTrackCount), RT_METHOD(GetCurrent), RT_LUA_EVENT(completed));
+RT_LUA(rt::SkeletonAnimation, RT_LUA_EVENT(completed));
 RT_LUA(rt::Collider2D, RT_METHOD(Contains));
 RT_LUA(rt::BoxCollider2D);
 RT_LUA(rt::CircleCollider2D);

@@ -125,6 +125,9 @@ TEST_F(Lua, ScriptsUseAClassAsItIsDescribed) {
       {"local t = shop.Toy.Instance; t.marks = {5, 6}; local s = 0; for i, v in pairs(t.marks) do s = s + i * v end; "
        "return s",
        "6"},
+      {"local s = ''; for i, v in ipairs(shop.Toy.Instance.marks) do s = s .. i .. v end; "
+       "for i, v in ipairs({7, nil, 8}) do s = s .. i .. v end; return s",
+       "051617"},
       {"local t = shop.Toy.Instance; t.weights = {arm = 1.5}; return t.weights.arm, t.weights.Count, t.weights.leg",
        "1.5 1 "},
       {"local t = shop.Toy.Instance; local p = t.price; p.amount = 2; t.price = p; return t.price.amount, t.price.coin",

@@ -41,6 +41,21 @@ class ParticleTest : public testing::Test {
   TestLoop loop;
 };
 
+TEST_F(ParticleTest, AWideSpreadReachesAllSidesAndANarrowOneIsACone) {
+  for (auto [spread, back] : {std::pair(180.f, -1.f), {90.f, 0.f}, {45.f, 0.7f}}) {
+    auto burst = Add("burst");
+    burst->spread = spread;
+    burst->speed = 1;
+    burst->size = 0;
+    burst->Emit(1000);
+    loop.Pass(1);
+    const Bounds bounds = burst->GetBounds();
+    EXPECT_NEAR(bounds.center.z + bounds.extents.z, 1, 0.05f) << spread;
+    EXPECT_NEAR(bounds.center.z - bounds.extents.z, back, 0.05f) << spread;
+    EXPECT_NEAR(bounds.extents.x, spread < 90 ? 0.7f : 1, 0.05f) << spread;
+  }
+}
+
 TEST_F(ParticleTest, OnePassEndsWithItsLastParticle) {
   auto sparks = Add("sparks"), smoke = Add("smoke", sparks->GetSceneObject());
   for (auto& system : {sparks, smoke}) {
@@ -71,6 +86,21 @@ TEST_F(ParticleTest, OnePassEndsWithItsLastParticle) {
   sparks->Stop();
   loop.Pass(0.5);
   EXPECT_FALSE(sparks->IsAlive());
+}
+
+TEST_F(ParticleTest, EachPlayOfABurstSendsIt) {
+  auto stars = Add("stars");
+  stars->isLooping = false;
+  stars->rate = 0;
+  stars->burst = 12;
+  stars->lifetime = 1;
+  for (int play = 1; play <= 2; ++play) {
+    stars->Play();
+    stars->Play();
+    loop.Step(0.25);
+    EXPECT_EQ(stars->GetParticleCount(), 12 * play);
+    EXPECT_TRUE(stars->IsPlaying());
+  }
 }
 
 TEST_F(ParticleTest, AHiddenOneKeepsNothingForLater) {

@@ -43,25 +43,6 @@ bool ReadHex(std::string_view text, std::vector<uint8_t>& bytes) {
   return true;
 }
 
-// A value of a type that is known by its description alone.
-class Temporary {
- public:
-  explicit Temporary(const Type& type)
-      : _type(type), _data(::operator new(type.GetSize(), std::align_val_t(type.GetAlignment()))) {
-    type.GetOps().construct(_data);
-  }
-  ~Temporary() {
-    _type.GetOps().destroy(_data);
-    ::operator delete(_data, std::align_val_t(_type.GetAlignment()));
-  }
-  Temporary(const Temporary&) = delete;
-  void* Get() const { return _data; }
-
- private:
-  const Type& _type;
-  void* _data;
-};
-
 }  // namespace
 
 SceneReader::SceneReader(const ContentText& content, const Ref<AssetResolver>& assets)
@@ -86,6 +67,16 @@ std::vector<ContentText::Problem> SceneReader::Check(const ContentText& content)
   return problems;
 }
 
+Box SceneReader::ReadRecord(const Type& type, const std::string& text) {
+  const ContentText content("value: " + text, "");
+  std::vector<ContentText::Problem> problems = content.GetProblems();
+  Box record = Box::Of(type);
+  for (const Node& node : content.GetChildren(content.GetRoot()))
+    SceneReader(content, problems).ReadValue(type, record.GetData(), node, false);
+  if (!problems.empty()) throw FormatException(problems.front().text);
+  return record;
+}
+
 bool SceneReader::Complain(const Node& node, const std::string& text) const {
   if (_problems) _problems->push_back({node.line, text});
   else LogError(_content.GetFile() + ":" + std::to_string(node.line) + ": " + text);
@@ -93,16 +84,18 @@ bool SceneReader::Complain(const Node& node, const std::string& text) const {
 }
 
 const Type* SceneReader::LookUpClass(std::string_view name) {
+  const Type* type = Type::Find(name);
+  return type ? type : Type::Find("rt." + std::string(name));
+}
+
+const Type* SceneReader::FindClass(std::string_view name) {
   auto [entry, isNew] = _classes.try_emplace(name, nullptr);
-  if (isNew) {
-    entry->second = Type::Find(name);
-    if (!entry->second) entry->second = Type::Find("rt." + std::string(name));
-  }
+  if (isNew) entry->second = LookUpClass(name);
   return entry->second;
 }
 
 const Type* SceneReader::FindClass(std::string_view name, const Type& base, const Node& node) {
-  const Type* type = LookUpClass(name);
+  const Type* type = FindClass(name);
   if (!type && _problems && name.find('.') != name.npos && !name.starts_with("rt.")) return nullptr;
   if (!type) Complain(node, "there is no class " + std::string(name));
   else if (!type->IsSubclassOf(base)) Complain(node, std::string(name) + " is no " + std::string(base.GetName()));
@@ -156,7 +149,7 @@ Ref<SceneObject> SceneReader::ReadObject(const Node& node) {
   for (const Node& part : _content.GetChildren(node)) {
     if (part.kind != Kinds::Element || part.text == "object") continue;
     if (part.text == "Transform") break;
-    const Type* type = LookUpClass(part.text);
+    const Type* type = FindClass(part.text);
     if (!type || !type->IsSubclassOf(Transform::StaticType())) continue;
     transform = Cast<Transform>(Make(*type, part));
     break;
@@ -229,10 +222,10 @@ void SceneReader::ReadField(const Type& type, void* self, const Node& node, std:
     if (_problems) return (void)Complain(node, text);
     return LogWarning(_content.GetFile() + ":" + std::to_string(node.line) + ": " + text);
   }
-  Temporary value(property->GetType());
-  if (!ReadValue(property->GetType(), value.Get(), node, false)) return;
+  Box value = Box::Of(property->GetType());
+  if (!ReadValue(property->GetType(), value.GetData(), node, false)) return;
   try {
-    property->Set(type.Adjust(self, *property.owner), Box(property->GetType(), value.Get()));
+    property->Set(type.Adjust(self, *property.owner), value);
   } catch (...) {
     Complain(node, ToText(std::current_exception()));
   }
@@ -359,15 +352,15 @@ bool SceneReader::ReadMap(const Type& type, void* to, const Node& node, bool byR
   const ContainerOps& ops = type.GetContainer();
   if (node.kind != Kinds::Fields) return Complain(node, "entries with keys are expected");
   ops.resize(to, 0);
-  Temporary key(ops.key());
+  Box key = Box::Of(ops.key());
   // Entries move while new ones come, so all are there before the first is filled.
   for (bool fill : {false, true}) {
     for (const Node& entry : _content.GetChildren(node)) {
       Node word = entry;
       word.kind = Kinds::Word;
       word.text = entry.key;
-      if (!ReadValue(ops.key(), key.Get(), word, false)) return false;
-      void* value = ops.insert(to, key.Get());
+      if (!ReadValue(ops.key(), key.GetData(), word, false)) return false;
+      void* value = ops.insert(to, key.GetData());
       if (fill) ReadValue(ops.element(), value, entry, byReference);
     }
     if (ops.size(to) != _content.CountChildren(node)) return Complain(node, "a key is there twice");

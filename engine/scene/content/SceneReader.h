@@ -2,6 +2,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "engine/core/Box.h"
 #include "engine/scene/SceneObject.h"
 #include "engine/scene/content/AssetResolver.h"
 #include "engine/scene/content/ContentText.h"
@@ -22,6 +23,11 @@ class SceneReader {
   // Finds what is wrong with a text without its assets and its game, in the order of the lines. An unknown class with a
   // namespace may be the game's: it is passed over with its fields.
   static std::vector<ContentText::Problem> Check(const ContentText& content);
+
+  // Returns the class that content names so, or null. The engine's own also go without their "rt.".
+  static const Type* LookUpClass(std::string_view name);
+  // Reads a record as it stands behind the name of a field: "1 0 0 1", "#ff0000". FormatException for anything else.
+  static Box ReadRecord(const Type& type, const std::string& text);
 
  private:
   using Node = ContentNode;
@@ -53,8 +59,7 @@ class SceneReader {
   void SetLabel(const Node& node, Object* object);
   void Connect(const Open& open);
   void Finish();
-  // Returns the class of that name, or null for an unknown name. The engine's own classes also go without their "rt.".
-  const Type* LookUpClass(std::string_view name);
+  const Type* FindClass(std::string_view name);
   const Type* FindClass(std::string_view name, const Type& base, const Node& node);
   // Makes an object of the class. Complains and returns none when the class cannot be made.
   Ref<Object> Make(const Type& type, const Node& node) const;

@@ -2,6 +2,7 @@
 
 #include "engine/core/Exception.h"
 #include "engine/core/text/Number.h"
+#include "engine/scene/content/SceneReader.h"
 
 namespace rt {
 namespace {
@@ -13,6 +14,7 @@ Box Convert(const Box& value, const Type& wanted) {
   switch (wanted.GetKind()) {
     case Kind::String: return text;
     case Kind::Ref: return text.empty() ? Box() : value;  // authors write none
+    case Kind::Record: return value.Is<std::string>() ? SceneReader::ReadRecord(wanted, text) : value;
     case Kind::Bool: return text == "True" || text == "true" || text == "1";
     case Kind::Enum: {
       auto number = EnumNumber(wanted, text, false);
@@ -41,9 +43,10 @@ bool CallByName(Object& object, std::string_view name, std::span<const Box> argu
     method->invoke(Type::Cast(&object, *method.owner), converted);
     return true;
   }
-  Type::Found property = type.FindMember(name, MemberKind::Property);
-  if (!property || arguments.empty()) return false;
-  property->Set(Type::Cast(&object, *property.owner), Convert(arguments[0], property->GetType()));
+  Type::Found value = type.FindMember(name, MemberKind::Property);
+  if (!value) value = type.FindField(name);
+  if (!value || value->hidden || arguments.empty()) return false;
+  value->Set(Type::Cast(&object, *value.owner), Convert(arguments[0], value->GetType()));
   return true;
 }
 

@@ -35,6 +35,7 @@ class Lifecycle {
     to._angles = from._angles;
     to._rotationOfAngles = from._rotationOfAngles;
   }
+  static Vector3 GetAnglesSetLast(const Transform& transform) { return transform._angles; }
   static void DestroyObject(SceneObject& object);
   static void DestroyComponent(Component& component);
 

@@ -120,7 +120,7 @@ void SceneLoading::Load(SceneOperation& operation) {
   // What the objects do as they are made may have cancelled it.
   if (!IsAdded(operation)) return DestroyRoots(operation);
   const SceneSource& source = operation._source;
-  operation._scene = New<Scene>(source.name, PathOf(source));
+  operation._scene = New<Scene>(source.name, PathOf(source), source.owner);
   operation._isLoaded = true;
   operation.SetProgress(0.9f);
   operation._loaded.TrySetResult();

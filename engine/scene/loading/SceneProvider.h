@@ -17,6 +17,8 @@ struct SceneSource {
   Ref<AssetResolver> assets;
   // Gets the parsed content, on the same thread as the reading: time to prepare the assets that it refers to.
   Action<const ContentText&> prepare;
+  // Lasts as long as the scene.
+  Ref<Object> owner;
 };
 
 // Knows scenes by name or path. SceneManager asks the providers in turn, the latest first.

@@ -279,6 +279,8 @@ object bell &bell
         - {target: &own method: Say argument: hello}
         - {target: &own method: Break}
         - {target: &own method: Volume argument: 7}
+        - {target: &own method: colour argument: "0 1 0 0.5"}
+        - {target: &own method: colour argument: "no colour"}
         - {target: &own method: Show object: &bell}
         - {target: &own method: Show object: none}
         - {target: &own method: Sing}
@@ -292,9 +294,10 @@ object bell &bell
   bell->onRing->Invoke();
   bell->onCount->Invoke(3);
   EXPECT_EQ(bell->heard, (std::vector<std::string>{"hello", "volume 7", "bell", "nothing", "ring", "+3", "3"}));
+  EXPECT_EQ(bell->colour, (Color{0, 1, 0, 0.5f}));
   EXPECT_FALSE(bell->GetSceneObject()->GetActiveSelf());
-  EXPECT_EQ(log.Lines(),
-            (std::vector<std::string>{"InvalidOperationException: broken", "There is no Sing on bell (Bell)"}));
+  EXPECT_EQ(log.Lines(), (std::vector<std::string>{"InvalidOperationException: broken", "FormatException: \"no\" is no number",
+                                                   "There is no Sing on bell (Bell)"}));
 }
 
 TEST_F(ContentTest, MessagesReachMethodsByName) {
@@ -307,10 +310,12 @@ TEST_F(ContentTest, MessagesReachMethodsByName) {
   room->SendMessage("Say", "hi", true);
   room->SendMessageUpwards("Add", "12");
   room->SendMessage("Dance");
+  room->SendMessage("colour", "1 1 1 1");
   room->SendMessageUpwards("Dance", 1, true);
   EXPECT_EQ(lower->heard, (std::vector<std::string>{"ring", "hi", "+12"}));
   EXPECT_EQ(second->heard, lower->heard);
   EXPECT_EQ(upper->heard, std::vector<std::string>{"+12"});
+  EXPECT_EQ(lower->colour, Color()) << "it calls methods alone";
   EXPECT_EQ(log.Lines(LogType::Error), std::vector<std::string>{"Nothing on room or above it receives Dance"});
   EXPECT_EQ(log.Lines(LogType::Exception).size(), 2u);
 }

@@ -70,6 +70,7 @@ class Bell : public rt::Behaviour {
   rt::Ref<rt::AuthoredEvent<>> onRing = rt::New<rt::AuthoredEvent<>>();
   rt::Ref<rt::AuthoredEvent<int>> onCount = rt::New<rt::AuthoredEvent<int>>();
   std::vector<std::string> heard;
+  rt::Color colour;
   void Say(std::string text) { heard.push_back(text); }
   void Show(rt::Ref<rt::SceneObject> what) { heard.push_back(what ? what->GetName() : "nothing"); }
   void Add(int number) { heard.push_back("+" + std::to_string(number)); }

@@ -3,6 +3,7 @@
 #include "engine/core/Log.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/scene/SignedAngles.h"
 #include "engine/scene/content/Authored.h"
 #include "engine/scene/content/Copy.h"
 #include "tests/support/LogCapture.h"
@@ -60,10 +61,12 @@ TEST_F(TransformTest, TellsItsRotationByTheAnglesThatMadeIt) {
   auto lid = Make("lid", table);
   lid->SetLocalEulerAngles({120, -30, 720});
   EXPECT_CLOSE(lid->GetLocalEulerAngles(), 120, 330, 0);
+  EXPECT_CLOSE(GetSignedAngles(*lid, Space::Self), 120, -30, 0);
   lid->SetEulerAngles({-200, 0, 0});
   EXPECT_CLOSE(lid->GetEulerAngles(), 160, 0, 0);
   table->Rotate({0, 90, 0});
   EXPECT_CLOSE(lid->GetEulerAngles(), 20, 270, 180);
+  EXPECT_CLOSE(GetSignedAngles(*lid, Space::World), 20, 270, 180);
   lid->SetLocalRotation(Quaternion::Euler(120, 0, 0));
   EXPECT_CLOSE(lid->GetLocalEulerAngles(), 60, 180, 180);
   lid->SetLocalEulerAngles({120, 10, 20});

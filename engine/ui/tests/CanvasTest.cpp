@@ -1,10 +1,13 @@
 #include "engine/render/Camera.h"
 #include "engine/scene/content/Copy.h"
+#include "engine/scene/content/SceneReader.h"
 #include "engine/ui/CanvasGroup.h"
 #include "engine/ui/CanvasScaler.h"
 #include "engine/ui/RawImage.h"
 #include "engine/ui/RectMask.h"
 #include "engine/ui/ScreenPoint.h"
+#include "engine/ui/StackLayout.h"
+#include "engine/ui/Text.h"
 #include "engine/ui/tests/UIFixture.h"
 
 namespace rt {
@@ -84,6 +87,44 @@ TEST_F(CanvasTest, PositionsAndAnchorsSayTheSame) {
   Ref<SceneObject> copy = Copy(plain, &panel);
   EXPECT_EQ(copy->GetTransform()->AsRect()->GetAnchoredPosition(), rect->GetAnchoredPosition());
   EXPECT_EQ(WorldRect(*copy->GetTransform()->GetChild(0)->AsRect()).Size(), (Vector2{20, 20}));
+}
+
+TEST_F(CanvasTest, ContentPlacesASignInTheRoomAndSizesCardsInAColumn) {
+  const std::string text = R"(
+object Sign
+  rt.RectTransform
+    localPosition: 2 3 4
+  object Label
+    rt.RectTransform
+      anchorMin: 0 0
+      anchorMax: 0 0
+      localPosition: 9 9 1
+object Column
+  RectTransform
+    sizeDelta: 50 400
+  StackLayout
+  object Card
+    RectTransform
+      sizeDelta: 10 40
+  object Picture
+    RectTransform
+      sizeDelta: 90 60
+    UIImage
+    Text
+)";
+  auto roots = SceneReader(ContentText(text, "room.scene"), nullptr).ReadObjects();
+  const Ref<Transform> sign = roots[0]->GetTransform(), column = roots[1]->GetTransform();
+  EXPECT_EQ(sign->GetLocalPosition(), (Vector3{2, 3, 4}));
+  EXPECT_EQ(sign->GetChild(0)->GetLocalPosition(), (Vector3{-50, -50, 1})) << "it hangs on its anchors";
+  auto copy = Copy(sign->GetChild(0)->GetSceneObject(), column);
+  EXPECT_EQ(copy->GetTransform()->GetLocalPosition(), (Vector3{-25, -200, 1}));
+  copy->DestroyImmediate();
+  column->SetParent(canvas->GetTransform());
+  loop.Step();
+  EXPECT_EQ(column->GetChild(0)->AsRect()->GetSize(), (Vector2{50, 40}));
+  EXPECT_EQ(column->GetChild(0)->GetLocalPosition().y, 180);
+  EXPECT_TRUE(log.Contains("One object carries one graphic")) << "the picture is hidden by the text";
+  for (auto& root : roots) root->DestroyImmediate();
 }
 
 TEST_F(CanvasTest, FitsTheScreen) {

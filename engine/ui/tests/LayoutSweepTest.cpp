@@ -35,7 +35,8 @@ TEST_F(LayoutSweep, NoChangeIsMissed) {
       auto object = New<SceneObject>("element");
       RectTransform::Of(*object);
       object->GetTransform()->SetParent(parent, false);
-      const int kind = below(6);
+      const int kind = below(7);
+      if (kind == 6) return RectTransform::Of(*object).SetSizeDelta({float(below(90)), float(below(90))});
       if (kind == 0) object->AddComponent<Text>()->SetText("words that have no room on one line");
       if (kind == 1) object->AddComponent<UIImage>()->SetSprite(sprite);
       if (kind == 2) object->AddComponent<AspectRatioFitter>()->SetAspectMode(AspectMode::HeightControlsWidth);

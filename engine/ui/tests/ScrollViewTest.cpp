@@ -34,6 +34,34 @@ TEST_F(ScrollViewTest, CodeAndFingersMoveTheContentBetweenItsEdges) {
   EXPECT_NEAR(view->GetHorizontalNormalizedPosition(), 0, 1e-6f) << "it glides to the edge, and no further";
 }
 
+TEST_F(ScrollViewTest, APageMovesWhereverOnItsShelvesTheFingerIs) {
+  canvas->GetSceneObject()->AddComponent<GraphicRaycaster>();
+  auto events = New<SceneObject>("events");
+  events->AddComponent<EventSystem>();
+  events->AddComponent<StandaloneInputModule>();
+  auto page = Add<ScrollView>("page", {0, 0, 200, 200});
+  page->horizontal = false;
+  page->content = AddImage("column", {0, -200, 200, 400}, Color::White(), page->GetTransform())->GetRectTransform();
+  auto shelf = Add<ScrollView>("shelf", {0, 200, 200, 100}, page->content);
+  shelf->vertical = false;
+  shelf->content = AddImage("books", {0, 0, 900, 100}, Color::White(), shelf->GetTransform())->GetRectTransform();
+  struct {
+    Vector2 press, way;
+    float page, shelf;
+  } cases[] = {{{100, 50}, {-10, 30}, -80, 0}, {{100, 170}, {-30, 10}, -80, -120}};
+  for (const auto& c : cases) {
+    loop.Step();
+    InputFeed::TouchDown(0, c.press);
+    for (int i = 1; i <= 4; ++i) loop.Step(), InputFeed::TouchMove(0, c.press + c.way * float(i));
+    loop.Step();
+    EXPECT_NEAR(page->content->GetAnchoredPosition().y, c.page, 1);
+    EXPECT_NEAR(shelf->content->GetAnchoredPosition().x, c.shelf, 1);
+    loop.Pass(1);
+    InputFeed::TouchUp(0);
+    loop.Step();
+  }
+}
+
 TEST_F(ScrollViewTest, AListThatShrinksStaysInView) {
   auto view = Add<ScrollView>("view", {0, 0, 100, 100});
   view->content = AddImage("list", {0, 0, 100, 300}, Color::White(), view->GetTransform())->GetRectTransform();

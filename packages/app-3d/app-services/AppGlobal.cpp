@@ -207,11 +207,15 @@ std::string AppGlobal::GetOpenID() {
   return *m_OpenID;
 }
 
-void AppGlobal::ClearEverything() {
+void AppGlobal::Forget() {
   _started = _initialized = false;
   DataSave = nullptr;
   m_OpenID.reset();
   rt::Assets::SetIgnoreAppId(false);
+}
+
+void AppGlobal::ClearEverything() {
+  Forget();
   Kestrum::Zaziv::Core3D::RuntimeInspectorHelper::DestroyInspector();
   EscapeHandler::ClearEverything();
   rt::Tweens::KillAll(true);
@@ -222,13 +226,6 @@ void AppGlobal::ClearEverything() {
   SceneLoadReporter::ClearEverything();
 }
 
-const rt::StateReset AppGlobal::_reset(
-    [] {
-      _started = _initialized = false;
-      DataSave = nullptr;
-      m_OpenID.reset();
-      rt::Assets::SetIgnoreAppId(false);
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset AppGlobal::_reset(&AppGlobal::Forget, rt::Until::ProcessEnds);
 
 }  // namespace App::Main

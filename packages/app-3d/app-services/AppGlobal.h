@@ -32,6 +32,7 @@ class AppGlobal {
   static std::string GetOpenID();
 
  private:
+  static void Forget();
   static void CheckLastVersion();
   static void TryRecordBaseInfo();
 

@@ -7,14 +7,25 @@
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/Time.h"
 #include "services/analytics/Analytics.h"
+#include "services/zqv/scene/Scene.h"
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 
 namespace App::Main {
+namespace {
 
 using Phase = ZQV::Scene::MiddlewareProcessPhase;
+using Session = rt::Ref<ZQV::Scene::ISwitchSession>;
 
-namespace {
+rt::OrderedMap<std::string, SceneLoadReporter::InfoGetter> getters;
+rt::OrderedMap<std::string, rt::Box> report;
+bool hasBegun = false;
+float startTime = 0, lastStageTime = 0;  // in game time, so that old and new reports can be compared
+
+// The report goes on: it tells of the way to the next game.
+const rt::StateReset gameReset([] {
+  for (const auto& [key, getter] : std::exchange(getters, {})) report.erase(key);
+});
 
 // Game time, so that new numbers can be compared with old ones.
 float Now() { return float(rt::Time::GetTime()); }
@@ -25,6 +36,69 @@ std::string GetSubAppId() {
   return SubAppSystem::IsCurrentValid() ? SubAppSystem::GetCurrentSubApp()->GetAppId() : "NULL";
 }
 std::string GetSceneId(const std::string& path) { return rt::ToLower(rt::Path::GetFileNameWithoutExtension(path)); }
+
+void EndStage(const char* key) {
+  const float now = Now();
+  report[key] = ToMilliseconds(now - lastStageTime);
+  lastStageTime = now;
+}
+
+// The phases of a switch follow, in their order.
+
+void PrepareUnloadPrevious(const Session&) {
+  hasBegun = true;
+  startTime = lastStageTime = Now();
+}
+
+void BeforeUnloadPrevious(const Session&) {
+  if (!hasBegun) return;
+  EndStage("stage0");
+  report["lastSubAppId"] = GetSubAppId();
+  report["lastScene"] = GetSceneId(rt::SceneManager::GetActiveScene()->GetPath());
+}
+
+void AfterUnloadPrevious(const Session&) {
+  if (hasBegun) EndStage("stage1");
+}
+
+void BeforeLoadTarget(const Session&) {
+  if (hasBegun) EndStage("stage2");
+}
+
+void AskGetters() {
+  for (const auto& [key, getter] : rt::OrderedMap(getters)) {  // they may set others
+    rt::Guarded([&] {
+      if (getter->IsValid())
+        report[key] = getter->Invoke().ToString();  // a value of a game's own type would hold its code
+      else
+        report.erase(key);
+    });
+  }
+}
+
+void AfterLoadTarget(const Session& session) {
+  if (!hasBegun) return;
+  EndStage("stage3");
+  report["curSubAppId"] = GetSubAppId();
+  report["curScene"] = GetSceneId(session->GetTargetScene());
+  report["perf"] = int32_t(ZQV::Sys::GetPerf()->GetOverall());
+  report["lang"] = ZQV::Sys::GetInfo()->GetLanguage();
+  report["region"] = ZQV::Sys::GetInfo()->GetRegion();
+  report["isCross"] = int32_t(report.at("lastSubAppId") != report.at("curSubAppId"));
+  AskGetters();
+}
+
+void Complete(const Session&) {
+  if (!std::exchange(hasBegun, false)) return;
+  EndStage("stage4");
+  auto get = [](const char* key) { return report.at(key).Get<int32_t>(); };
+  const int32_t total = ToMilliseconds(Now() - startTime);
+  const int32_t lastTotal = get("stage0") + get("stage1") + get("stage2");
+  report["lastTotal"] = lastTotal;
+  report["total"] = total;
+  report["curTotal"] = total - lastTotal;
+  SceneLoadReporter::SendReport();
+}
 
 }  // namespace
 
@@ -42,81 +116,18 @@ void SceneLoadReporter::Initialize() {
 }
 
 void SceneLoadReporter::SetAdditionalInfoGetter(const std::string& key, InfoGetter infoGetter) {
-  _additionalInfoGetters[key] = std::move(infoGetter);
-}
-
-void SceneLoadReporter::EndStage(const char* key) {
-  const float now = Now();
-  _data[key] = ToMilliseconds(now - _lastStageTime);
-  _lastStageTime = now;
-}
-
-void SceneLoadReporter::PrepareUnloadPrevious(const Session&) {
-  _sessionStarted = true;
-  _startTime = _lastStageTime = Now();
-}
-
-void SceneLoadReporter::BeforeUnloadPrevious(const Session&) {
-  if (!_sessionStarted) return;
-  EndStage("stage0");
-  _data["lastSubAppId"] = GetSubAppId();
-  _data["lastScene"] = GetSceneId(rt::SceneManager::GetActiveScene()->GetPath());
-}
-
-void SceneLoadReporter::AfterUnloadPrevious(const Session&) {
-  if (_sessionStarted) EndStage("stage1");
-}
-
-void SceneLoadReporter::BeforeLoadTarget(const Session&) {
-  if (_sessionStarted) EndStage("stage2");
-}
-
-void SceneLoadReporter::AfterLoadTarget(const Session& session) {
-  if (!_sessionStarted) return;
-  EndStage("stage3");
-  _data["curSubAppId"] = GetSubAppId();
-  _data["curScene"] = GetSceneId(session->GetTargetScene());
-  _data["perf"] = int32_t(ZQV::Sys::GetPerf()->GetOverall());
-  _data["lang"] = ZQV::Sys::GetInfo()->GetLanguage();
-  _data["region"] = ZQV::Sys::GetInfo()->GetRegion();
-  _data["isCross"] = int32_t(_data.at("lastSubAppId") != _data.at("curSubAppId"));
-  AskGetters();
-}
-
-void SceneLoadReporter::AskGetters() {
-  // A getter may set getters.
-  const auto getters = _additionalInfoGetters;
-  for (const auto& [key, getter] : getters) {
-    rt::Guarded([&] {
-      if (getter->IsValid())
-        _data[key] = getter->Invoke().ToString();  // a value of a game's own type would hold its code
-      else
-        _data.erase(key);
-    });
-  }
-}
-
-void SceneLoadReporter::Complete(const Session&) {
-  if (!std::exchange(_sessionStarted, false)) return;
-  EndStage("stage4");
-  auto get = [](const char* key) { return _data.at(key).Get<int32_t>(); };
-  const int32_t total = ToMilliseconds(Now() - _startTime);
-  const int32_t lastTotal = get("stage0") + get("stage1") + get("stage2");
-  _data["lastTotal"] = lastTotal;
-  _data["total"] = total;
-  _data["curTotal"] = total - lastTotal;
-  SendReport();
+  getters[key] = std::move(infoGetter);
 }
 
 void SceneLoadReporter::SendReport() {
-  Kestrum::Nimbo::Product::Analytics::GetQastel()->Record("NIMBO_SCENE_LOAD", _data);
+  Kestrum::Nimbo::Product::Analytics::GetQastel()->Record("NIMBO_SCENE_LOAD", report);
 }
 
 void SceneLoadReporter::ClearEverything() {
-  _additionalInfoGetters.clear();
-  _data.clear();
-  _sessionStarted = false;
-  _startTime = _lastStageTime = Now();
+  getters.clear();
+  report.clear();
+  hasBegun = false;
+  startTime = lastStageTime = Now();
 }
 
 static const rt::StateReset reset(&SceneLoadReporter::ClearEverything, rt::Until::ProcessEnds);

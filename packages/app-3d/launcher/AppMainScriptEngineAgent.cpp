@@ -71,10 +71,9 @@ rt::Task<> AppMainScriptEngineAgent::OnUnloadDomainBefore(Domain domain) {
   rt::Guarded([&] { MarkDead(domain->GetAssemblyHash(), true); });
   // An app's segments go first: the code that they belong to has still to clean up. Resident code stays with the app.
   const bool isGame = !domain->IsDaemon && !domain->GetIsSegment() && !RunsBesideOthers(domain->GetAppId());
-  if (isGame) Kestrum::Zaziv::StartupState::ForgetGame();
   // What is just being called comes to its end.
   co_await rt::Delay(0.2, rt::Clock::Real);
-  // It may have changed something once more, its saves too.
+  // It may have changed something until now, its saves too.
   if (auto saves = Kestrum::Nimbo::SimWorld::CentralSaveProcessor::GetInstanceMaybe())
     rt::Guarded([&] { saves->GetAsyncIO()->ForceComplete(); });
   if (isGame) Kestrum::Zaziv::StartupState::ForgetGame();

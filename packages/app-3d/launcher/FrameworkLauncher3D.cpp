@@ -12,10 +12,12 @@
 #include "foundation/union/StartupState.h"
 #include "services/zqv/dl/DL.h"
 #include "services/zqv/log/Log.h"
+#include "services/zqv/save/Save.h"
 #include "services/zqv/scene/Scene.h"
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/asset-toolkit/AssetKitTelemetry.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
+#include "sub-apps/sub-app-system/super-download/SubAppSuperDownloadMan.h"
 
 namespace App::Main {
 
@@ -38,6 +40,15 @@ static void RememberStartupState() {
   StartupState::Keep(&ZQV::Scene::GetDefaultMinLoadingSceneStayTime, &ZQV::Scene::SetDefaultMinLoadingSceneStayTime);
   StartupState::Keep(Kestrum::Nimbo::SubAppSys::SubAppSystem::OnLaunchFailed);
   StartupState::Keep(&AssetKitTelemetry::GetReporter, &AssetKitTelemetry::SetReporter);
+  StartupState::Keep(&ZQV::Save::GetEncryptionProvider, &ZQV::Save::SetEncryptionProvider);
+  StartupState::Keep([] { return ZQV::Save::GetProvider()->GetSavingPolicy(); },
+                     [](ZQV::Save::SavingPolicy policy) { ZQV::Save::GetProvider()->SetSavingPolicy(policy); });
+  static const auto getQueue = &Kestrum::Nimbo::SubAppSys::SuperDownload::SubAppSuperDownloadMan::GetCurrent;
+  StartupState::Keep([] { return getQueue()->GetConcurrentDownloadNumber(); },
+                     [](int32_t number) { getQueue()->SetConcurrentDownloadNumber(number); });
+  StartupState::Keep([] { return getQueue()->GetPriorityTag(); },
+                     [](const std::optional<std::string>& tag) { getQueue()->SetPriorityTag(tag); });
+  StartupState::Keep([] { return getQueue()->IsPaused(); }, [](bool paused) { getQueue()->SetIsPaused(paused); });
 }
 
 FrameworkLauncher3D::FrameworkLauncher3D(std::string appId, std::string customPath,

@@ -53,16 +53,18 @@ rt::Task<> FrameworkLauncherDozari::ExitGameAsync(NativeMessage) {
     if (Kestrum::Nimbo::AppStarter::AppStartupSystem::IsPlaying()) rt::Guarded(&SaveRegions);
     co_return;
   }
+  // Hosts go by these reports and their order, and by the two short waits.
   DidavUrezi::SendGameState3D("50.030.0400 ExitGame 0");
   rt::Guarded([] { SubAppSystem::GetCurrentSubApp()->PrepareUnload(); });
   rt::Guarded([] { rt::Tweens::KillAll(); });
 
   DidavUrezi::SendGameState3D("50.030.0400 ExitGame 1");
   rt::Guarded(&Ferrowick::SWorld::UnloadAllScenes);
+  // In the same frame: the listeners of its objects may hold what has just ended with the scene's class.
+  co_await rt::GuardedAsync([] { return Kestrum::Zaziv::DizerUzevudu::GotoEmptySceneAsync(31); });
   co_await rt::Delay(0.05, rt::Clock::Unscaled);
 
   DidavUrezi::SendGameState3D("50.030.0400 ExitGame 2");
-  co_await rt::GuardedAsync([] { return Kestrum::Zaziv::DizerUzevudu::GotoEmptySceneAsync(31); });
   rt::Guarded(&ZQV::Scene::ClearEverything);
   co_await rt::Delay(0.05, rt::Clock::Unscaled);
 

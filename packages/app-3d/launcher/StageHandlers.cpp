@@ -113,7 +113,7 @@ void SetupRenderPipelineHandler::Handle(const rt::Ref<SubApp>& subApp) {
 }
 
 void SubAppStartingStageHandler::Handle(const rt::Ref<SubApp>& subApp) {
-  // One that is launched beside others leaves them what they have.
+  // A game whose code never ran has ended without this. One that is launched beside others leaves them what they have.
   if (subApp->GetLaunchMode() == SubAppLaunchMode::Single) Kestrum::Zaziv::StartupState::ForgetGame();
   rt::Input::SetMultiTouchEnabled(true);
   rt::Assets::Start(subApp->GetAppId());

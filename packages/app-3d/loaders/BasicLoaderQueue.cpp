@@ -19,11 +19,6 @@ rt::Task<> BasicLoaderQueue::EnqueueAsync(rt::Ref<LoaderBase> loader, rt::Cancel
 
 void BasicLoaderQueue::LoadQueue() {
   const rt::Ref self(this);
-  for (size_t i = _executings.size(); i-- > 0;) {
-    if (const auto loader = _executings[i].Lock(); loader && !loader->CheckIsDone()) continue;
-    FreeSlot(i);
-    ::ZQV::Log::Info("目标loader已经被释放");
-  }
   while (!_loaders.empty() && std::ssize(_executings) < std::max(MaxConcurrentCount, 1)) {
     const QueueItem item = std::move(_loaders.front());
     _loaders.pop_front();

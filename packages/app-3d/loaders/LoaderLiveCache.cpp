@@ -8,6 +8,7 @@
 namespace App::Main {
 namespace {
 
+// They outlive games, until somebody disposes of them: a hall may want its pictures back.
 std::unordered_map<std::string, rt::Ref<LoaderLiveCachePool>> _poolDict;
 const rt::StateReset reset([] { std::exchange(_poolDict, {}); }, rt::Until::ProcessEnds);
 

@@ -4,6 +4,7 @@
 #include "engine/scene/content/Copy.h"
 #include "engine/ui/Fitters.h"
 #include "engine/ui/RawImage.h"
+#include "engine/ui/StackLayout.h"
 #include "engine/ui/UIImage.h"
 #include "engine/video/MediaDisplay.h"
 #include "services/zqv/sys/Sys.h"
@@ -124,18 +125,19 @@ void LoaderUtil::ApplyFillMode(const Container& container, rt::RectTransform& re
     rect.SetSizeDelta(sizeDelta);
   };
   const Vector2 align = options ? options->alignValue : kMiddle;
+  // A panel that was made to stretch has no size of its own.
+  if (!(size.x > 0 && size.y > 0)) mode = FillMode::Stretch;
   switch (mode) {
     case FillMode::Fill:
-    case FillMode::Fit:
+    case FillMode::Fit: {
       set(kMiddle, kMiddle, kMiddle, size);
-      if (size.x == 0 || size.y == 0) return;
-      if (const auto fitter = rect.GetSceneObject()->GetOrAddComponent<rt::AspectRatioFitter>()) {
-        fitter->SetKeepsOffset(true);
-        fitter->SetAspectRatio(size.x / size.y);
-        fitter->SetAspectMode(mode == FillMode::Fill ? rt::AspectMode::EnvelopeParent : rt::AspectMode::FitInParent);
-        fitter->Arrange(rt::Axis::Horizontal);
-      }
-      return;
+      if (container->GetComponent<rt::StackLayout>()) return;  // which sizes its children itself
+      const auto fitter = rect.GetSceneObject()->GetOrAddComponent<rt::AspectRatioFitter>();
+      fitter->SetKeepsOffset(true);
+      fitter->SetAspectRatio(size.x / size.y);
+      fitter->SetAspectMode(mode == FillMode::Fill ? rt::AspectMode::EnvelopeParent : rt::AspectMode::FitInParent);
+      return fitter->Arrange(rt::Axis::Horizontal);
+    }
     case FillMode::Center:
       return set(kMiddle, kMiddle, kMiddle, size);
     case FillMode::Stretch:

@@ -36,7 +36,7 @@ class LoaderUtil {
 
   struct VideoOptions {
     RT_RECORD(VideoOptions)
-    float volume = 0;
+    float volume = 0;  // finished backdrops must not begin to talk
     bool loop = true;
     bool useParentSize = false;
     rt::Vector2Int predefinedSize;  // counts before the container's and the film's size, unless it is (0, 0)
@@ -68,7 +68,8 @@ class LoaderUtil {
                                                     const rt::Ref<rt::MediaDisplay>& display,
                                                     const LoadOptions& options);
 
-  // With Fill and Fit the content goes on following the container's size. Nothing happens unless that is a rectangle.
+  // With Fill and Fit the content goes on following the container's size, unless a layout there arranges it. Nothing
+  // happens where the container is no rectangle.
   static void ApplyFillMode(const Container& container, rt::RectTransform& rect, FillMode mode, rt::Vector2 size,
                             const Options& options = {});
 };

@@ -90,29 +90,10 @@ void DizerUzevudu::GotoEmptyScene() {
 
 rt::Task<> DizerUzevudu::GotoEmptySceneAsync(int code) {
   if (rt::SceneManager::GetActiveScene()->GetName() == kEmptyScene) co_return;
-  rt::TaskSource<> loaded(rt::Continuations::NextTurn);
-  rt::Action<const rt::Ref<rt::Scene>&, rt::LoadSceneMode> onLoaded = [loaded, code](const rt::Ref<rt::Scene>& scene,
-                                                                                     rt::LoadSceneMode mode) {
-    CrashReportHelper::PrintLog(
-        rt::Format("[UN] GotoEmptySceneAsync sceneLoaded code:{0}, scene:{1}, mode:{2}", code, scene->GetName(), mode));
-    if (scene->GetName() == kEmptyScene) loaded.TrySetResult();
-  };
-  rt::SceneManager::SceneLoaded.Add(onLoaded);
   CrashReportHelper::PrintLog(rt::Format("[UN] GotoEmptySceneAsync force load start code:{0}", code));
-  std::exception_ptr error;
-  try {
-    if (rt::SceneManager::LoadScene(kEmptyScene).IsNull())
-      throw rt::InvalidOperationException("The empty scene cannot be loaded.");
-    if (rt::SceneManager::GetActiveScene()->GetName() == kEmptyScene) loaded.TrySetResult();
-  } catch (...) {
-    error = std::current_exception();
-  }
-  if (!error) {
-    co_await loaded.GetTask();
-    CrashReportHelper::PrintLog(rt::Format("[UN] GotoEmptySceneAsync force load end code:{0}", code));
-  }
-  rt::SceneManager::SceneLoaded.Remove(onLoaded);
-  if (error) std::rethrow_exception(error);
+  if (rt::SceneManager::LoadScene(kEmptyScene).IsNull())
+    throw rt::InvalidOperationException("The empty scene cannot be loaded.");
+  CrashReportHelper::PrintLog(rt::Format("[UN] GotoEmptySceneAsync force load end code:{0}", code));
 }
 
 void DizerUzevudu::ClearEverything() {

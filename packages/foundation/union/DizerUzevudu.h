@@ -36,7 +36,7 @@ class DizerUzevudu {
   }
 
   static void GotoEmptyScene();
-  // Ends when the empty scene has loaded. The code labels the log lines.
+  // The code labels the log lines. The game may answer the end of its scene with another one.
   static rt::Task<> GotoEmptySceneAsync(int code);
 
   // As in a fresh process. Tests start over with it.

@@ -3,6 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/TakeOut.h"
+#include "engine/host/HostApp.h"
 #include "engine/text/Json.h"
 #include "foundation/union-sampler/TimeSampler.h"
 #include "foundation/union/DidavUrezi.h"
@@ -107,6 +108,6 @@ void NativeMessageReceiver::RemoveTimer(uint32_t id) {
 }
 
 RT_CLASS(NativeMessage, RT_FIELD(actionType), RT_FIELD(action), RT_FIELD(params));
-RT_CLASS(NativeMessageReceiver, RT_BASES(rt::Behaviour), RT_METHOD(E3D_NCI));
+RT_CLASS(NativeMessageReceiver, RT_BASES(rt::Behaviour), RT_MARK(rt::HearsHost), RT_METHOD(E3D_NCI));
 
 }  // namespace Kestrum::Zaziv

@@ -11,14 +11,19 @@ class StartupState {
  public:
   // Notes the engine's settings.
   static void Remember();
+  // What is kept again, by the same variable or setter function, takes the place of what was noted before.
   template <class Get, class Set>
   static void Keep(Get get, Set set) {
-    Add([value = std::decay_t<decltype(get())>(get()), set] { set(value); });
+    const void* key = nullptr;
+    if constexpr (std::is_pointer_v<Set>) key = reinterpret_cast<const void*>(set);
+    Add(key, [value = std::decay_t<decltype(get())>(get()), set] { set(value); });
   }
   template <class T>
   static void Keep(T& setting) {
-    Add([value = setting, &setting] { setting = value; });
+    Add(&setting, [value = setting, &setting] { setting = value; });
   }
+  // Puts back all that was kept.
+  static void Restore();
 
   // Lets go of what a game has changed and handed over. For switches between games: before the old one's code goes, so
   // that nothing holds it, and before the new one changes anything.
@@ -27,7 +32,7 @@ class StartupState {
   static void ClearEverything();
 
  private:
-  static void Add(rt::Action<> restore);
+  static void Add(const void* key, rt::Action<> restore);
 };
 
 }  // namespace Kestrum::Zaziv

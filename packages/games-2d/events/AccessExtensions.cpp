@@ -3,6 +3,7 @@
 #include "engine/core/DescribeCalls.h"
 #include "engine/core/Log.h"
 #include "engine/core/text/Format.h"
+#include "engine/host/HostApp.h"
 #include "engine/lua/LuaExport.h"
 #include "services-2d/util/ChangeType.h"
 
@@ -21,10 +22,10 @@ const rt::Type& TypeOf(const rt::Box& o) {
 }
 
 // Returns the object's class. Where scripts are shown only some members of it, they do not reach the others in this
-// way.
+// way, and those who hear the host app they do not reach at all.
 const rt::Type& ClassOf(const rt::Box& o, const std::string& name) {
   const rt::Type& type = TypeOf(o);
-  bool isOpen = true;
+  bool isOpen = !type.Find(rt::HearsHost);
   for (const rt::LuaExport* line = rt::LuaExport::GetFirst(); line; line = line->GetNext()) {
     if (&line->GetType() != &type) continue;
     const auto shown = line->GetNames();

@@ -17,12 +17,10 @@ RT_LUA(Kestrum::Framework::App::SceneManager, RT_LUA_STATIC_EVENT(onEnterTransit
 
 namespace Kestrum::Framework::App {
 
-static const rt::StateReset reset(
-    [] {
-      SceneManager::onEnterTransitionFinish.Clear();
-      SceneManager::onExitTransitionStart.Clear();
-    },
-    rt::Until::ProcessEnds);
+static const rt::StateReset reset([] {
+  SceneManager::onEnterTransitionFinish.Clear();
+  SceneManager::onExitTransitionStart.Clear();
+});
 
 void SceneManager::EnableLoadingSettings(bool isEnable) {
   rt::SceneManager::SetLoadingPriority(isEnable ? rt::LoadingPriority::High : rt::LoadingPriority::Normal);

@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/tasks/GuardedAsync.h"
 #include "engine/text/Json.h"
 #include "foundation/union/DizerUzevudu.h"
 #include "games-2d/launch-2d/LanncherEvent.h"
@@ -69,28 +70,11 @@ rt::Task<> FrameworkLauncher2D::StartGameAsync(NativeMessage message, rt::Cancel
 rt::Task<> FrameworkLauncher2D::ExitGameAsync(NativeMessage message) {
   if (const rt::Task<> load = std::exchange(_load, nullptr)) co_await load.End();
   log->Debug("ExitGameAsync1");
-  std::exception_ptr error;
-  for (int step = 0; step < 4; ++step) {
-    try {
-      switch (step) {
-        case 0:
-          co_await PreExitGameAsync();
-          break;
-        case 1:
-          co_await Zaziv::DizerUzevudu::GotoEmptySceneAsync(kEmptySceneCode);
-          break;
-        case 2:
-          log->Debug("ExitGameAsync2");
-          co_await Trigger("ExitGame", message);
-          break;
-        default:
-          co_await ExitGameAsync();
-      }
-    } catch (...) {
-      if (!error) error = std::current_exception();
-    }
-  }
-  if (error) std::rethrow_exception(error);
+  co_await rt::GuardedAsync([this] { return PreExitGameAsync(); });
+  co_await rt::GuardedAsync([] { return Zaziv::DizerUzevudu::GotoEmptySceneAsync(kEmptySceneCode); });
+  log->Debug("ExitGameAsync2");
+  co_await Trigger("ExitGame", message);
+  co_await rt::GuardedAsync([this] { return ExitGameAsync(); });
 }
 
 rt::Task<> FrameworkLauncherDozari2D::LoadGameAsync(NativeMessage message, rt::CancelToken token) {

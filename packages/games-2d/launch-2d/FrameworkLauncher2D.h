@@ -28,8 +28,7 @@ class FrameworkLauncher2D : public rt::Object, public Zaziv::Launcher::IFramewor
   rt::Task<> PreloadAsync() override;
   rt::Task<> LoadGameAsync(NativeMessage message, rt::CancelToken token) override;
   rt::Task<> StartGameAsync(NativeMessage message, rt::CancelToken token) override;
-  // Waits for a load that is under way, and then takes every step, also after one that fails. The first error is the
-  // task's.
+  // Waits for a load that is under way, and then takes every step. One that fails is logged, and stops no other.
   rt::Task<> ExitGameAsync(NativeMessage message) override;
 
  protected:

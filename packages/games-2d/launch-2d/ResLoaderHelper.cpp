@@ -99,7 +99,6 @@ rt::Task<> ResLoaderHelper::LoadCatalogs(Json options, CatalogLoaderInfo catalog
   for (const std::string& id : updatedModules) RemoveModule(id);
   // The game before may have listed this one among its modules. It is no longer one of those.
   RemoveModule(catalogLoaderInfo.ID);
-  co_await LoadCatalogOf(catalogLoaderInfo);
   AddScripts(catalogLoaderInfo);
 
   Texts wanted;
@@ -107,6 +106,7 @@ rt::Task<> ResLoaderHelper::LoadCatalogs(Json options, CatalogLoaderInfo catalog
   AddNew(wanted, SpecialProjectCodes::DefaultModules);
   const auto common = SubAppInfo::GetMember(options, SpecialProjectCodes::CommonCode);
   if (::Kestrum::App::Info::IsMix || (common && common->AsBool())) AddNew(wanted, {SpecialProjectCodes::CommonCode});
+  std::erase(wanted, catalogLoaderInfo.ID);
 
   std::set<std::string>& retained = CatalogKit::RetainCatalogs;
   for (const std::string& id : std::set(retained)) {
@@ -116,7 +116,10 @@ rt::Task<> ResLoaderHelper::LoadCatalogs(Json options, CatalogLoaderInfo catalog
   for (const std::string& id : wanted) {
     const auto info = GetCatalogPath(id);
     if (info) infos.push_back(*info);
-    if (info && !retained.contains(id)) missing.push_back(*info);
+    if (!info || retained.contains(id)) continue;
+    // What the scripts of a game before have put under this name serves no other game.
+    if (id != catalogLoaderInfo.ID) RemoveModule(id);
+    missing.push_back(*info);
   }
   co_await LoadCatalogAsync(missing);
   for (const CatalogLoaderInfo& info : infos) {
@@ -125,6 +128,8 @@ rt::Task<> ResLoaderHelper::LoadCatalogs(Json options, CatalogLoaderInfo catalog
     // The scripts of the game before may have removed the folder of a module that stays.
     AddScripts(info);
   }
+  // The latest catalog is asked first: where addresses are the same, the game's own assets count.
+  co_await LoadCatalogOf(catalogLoaderInfo);
 }
 
 std::optional<ResLoaderHelper::CatalogLoaderInfo> ResLoaderHelper::GetCatalogPath(const std::string& id) {

@@ -3,6 +3,7 @@
 #include "engine/lua/LuaExport.h"
 #include "games-2d/network/HostData.h"
 #include "games-2d/network/WebSocket.h"
+#include "services-2d/host-bridge/NativeProtocol.h"
 
 namespace {
 
@@ -21,6 +22,10 @@ void SetHostClass(std::string name) {
 }
 template <class... A>
 Box Call(std::string method, A... args) {
+  // Whatever the class is called, it may be the one that takes the engine's messages.
+  if constexpr (sizeof...(A) == 2) {
+    if (method == "sendMessage") Kestrum::Modules::Native::NativeProtocol::CheckMessageOfScript(args.ToString()...);
+  }
   return GamePersistHelper::CallStatic<Box>(method, {args...});
 }
 

@@ -20,12 +20,10 @@ using Answer = rt::Ref<rt::WebRequest>;
 
 rt::FtpClient ftpAccount;
 Account downloadAccount;
-const rt::StateReset reset(
-    [] {
-      ftpAccount = {};
-      downloadAccount = {};
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset([] {
+  ftpAccount = {};
+  downloadAccount = {};
+});
 
 constexpr double kTimeout = 30;
 constexpr int kMostRedirections = 10;

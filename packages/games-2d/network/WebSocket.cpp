@@ -19,19 +19,9 @@ RT_CLASS(WebSocket, RT_CONSTRUCTOR(), RT_FIELD(terminated), RT_FIELD(OnOpen), RT
 
 namespace {
 
-constexpr size_t kPieceSize = 1024;
-
-// Returns how many bytes at the end begin a character that is not whole yet.
-size_t CountUnfinished(const std::string& bytes) {
-  for (size_t back = 1; back <= std::min<size_t>(bytes.size(), 3); ++back) {
-    const auto byte = static_cast<uint8_t>(bytes[bytes.size() - back]);
-    if (byte < 0x80) return 0;
-    if (byte < 0xC0) continue;
-    const size_t length = byte >= 0xF0 ? 4 : byte >= 0xE0 ? 3 : 2;
-    return length > back ? back : 0;
-  }
-  return 0;
-}
+// In small pieces, since the connection rests while much of a message waits.
+constexpr size_t kPieceSize = 64 << 10;
+constexpr size_t kLongestMessage = 16 << 20;
 
 }  // namespace
 
@@ -69,13 +59,14 @@ rt::Task<> WebSocket::OpenAsync(std::string url, rt::HttpHeaders headers) {
 }
 
 rt::Task<> WebSocket::ReceiveAsync(rt::Ref<rt::WebSocketClient> from) {
-  std::string text;
-  bool isNew = true;  // the next piece begins a message
+  std::string message;
   while (isConnected && ws == from) {
     rt::WebSocketClient::Piece piece;
     std::exception_ptr error;
     try {
-      piece = co_await from->Receive(kPieceSize - text.size());
+      piece = co_await from->Receive(kPieceSize);
+      message += piece.bytes;
+      if (message.size() > kLongestMessage) throw rt::SocketException("the server's message is too long");
     } catch (...) {
       error = std::current_exception();
     }
@@ -83,6 +74,7 @@ rt::Task<> WebSocket::ReceiveAsync(rt::Ref<rt::WebSocketClient> from) {
     if (!isConnected || !(ws == from)) break;
     if (error) {
       isConnected = false;
+      from->Abort();
       Report(error);
       break;
     }
@@ -90,17 +82,15 @@ rt::Task<> WebSocket::ReceiveAsync(rt::Ref<rt::WebSocketClient> from) {
       Close();
       break;
     }
-    text += piece.bytes;
-    const std::string rest = text.substr(text.size() - (piece.isLast ? 0 : CountUnfinished(text)));
-    text.resize(text.size() - rest.size());
-    const bool isWhole = std::exchange(isNew, piece.isLast) && piece.isLast;
-    if ((!text.empty() || isWhole) && OnMessage) rt::Guarded([&] { OnMessage(text); });
-    text = rest;
+    if (!piece.isLast) continue;
+    const std::string whole = std::exchange(message, "");
+    if (OnMessage) rt::Guarded([&] { OnMessage(whole); });
   }
 }
 
 void WebSocket::SendWebSocketMessage(const std::string& message) {
-  if (!isConnected || !ws) return;
+  // It is not kept for later: no heartbeat may go out before the login.
+  if (!isConnected || !ws) return rt::LogWarning("A message was dropped, since the WebSocket is not open");
   messageQueue.push_back(message + terminated);
   ProcessMessageQueue().Forget();
 }
@@ -147,6 +137,7 @@ void WebSocket::EndWithScripts() {
   for (const rt::detail::DelegateBase* callback :
        std::initializer_list<const rt::detail::DelegateBase*>{&OnMessage, &OnOpen, &OnClose, &OnError}) {
     if (callback->IsNull()) continue;
+    rt::detail::DropCallAtLuaEnd(*callback, this);
     rt::detail::CallAtLuaEnd(*callback, this, leave);
     return;
   }

@@ -13,7 +13,7 @@ class WebSocket : public rt::Object {
   RT_OBJECT(WebSocket)
   std::string terminated;  // is added to every message that is sent
   rt::Action<> OnOpen;
-  rt::Action<std::string> OnMessage;  // a whole message of up to 1024 bytes, or a part of a longer one
+  rt::Action<std::string> OnMessage;  // a whole message, which may have up to 16 MB
   rt::Action<> OnClose;
   rt::Action<std::string> OnError;
 

@@ -9,6 +9,7 @@
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
+#include "engine/files/ScriptFiles.h"
 #include "engine/lua/LuaExport.h"
 #include "foundation/ksjson/KSJson.h"
 #include "foundation/union/DidavUrezi.h"
@@ -59,11 +60,11 @@ void ServerFileDownload::RegisterCallback(Callback callback) {
 
 void ServerFileDownload::DownloadWebResource(const std::string& url, const std::string& fileName) {
   if (const Item running = GetDownloadItems(url)) return Report(url, running);
-  const std::string path = GetFilePath(fileName.empty() ? url : fileName);
-  Framework::Base::Tools::CoroutineTool::GetInstance()->StartRoutine(Download(url, path));
+  const std::string& name = fileName.empty() ? url : fileName;
+  Framework::Base::Tools::CoroutineTool::GetInstance()->StartRoutine(Download(url, name));
 }
 
-rt::Routine ServerFileDownload::Download(std::string url, std::string path) {
+rt::Routine ServerFileDownload::Download(std::string url, std::string urlOrName) {
   Logger()->Debug("StartDownload : " + url);
   const auto request = AysncLoaderManger::GetInstance()->DownloadWebResourceAsync(url);
   const Item item = rt::New<DownloadItem>(url, request);
@@ -80,12 +81,14 @@ rt::Routine ServerFileDownload::Download(std::string url, std::string path) {
   std::optional<std::string> error = request->GetError();
   if (!error) {
     try {
+      const std::string path = GetFilePath(urlOrName);
+      rt::ScriptFiles::CheckPath(path);
       rt::Directory::Create(rt::Path::GetDirectoryName(path));
       rt::File::ReplaceAllBytes(path, request->GetBytes());
       Logger()->Debug("SavePath : " + path);
     } catch (const rt::Exception& failure) {
       error = failure.GetMessage();
-      Logger()->Error("cannot write " + path, std::current_exception());
+      Logger()->Error("cannot keep " + urlOrName, std::current_exception());
     }
   }
   item->Finish(!error, error);
@@ -103,8 +106,10 @@ ServerFileDownload::Item ServerFileDownload::GetDownloadItems(const std::string&
   return found == DownloadItems.end() ? nullptr : *found;
 }
 
-bool ServerFileDownload::IsExist(const std::string& urlOrName) const {
+bool ServerFileDownload::IsExist(const std::string& urlOrName) const try {
   return rt::File::Exists(GetFilePath(urlOrName));
+} catch (const rt::Exception&) {
+  return false;
 }
 
 std::string ServerFileDownload::GetFilePath(const std::string& urlOrName) const {
@@ -157,6 +162,10 @@ rt::Task<ServerResult> ServerInfoData::RequestForSuccess(std::string url, std::o
   try {
     Net::Request::StringMap values;
     if (query) values = query->AsDictionary<std::string>();
+    for (auto& [name, value] : values) {
+      const auto& given = query->AsDictionary()->at(name);
+      if (given && given->IsList()) value = given->ToString();
+    }
     const auto response = co_await Net::Request::KSServerGetAsync(url, values, {}, 10);
     if (response && !response->GetException()) co_return {true, response->GetResult()->ToString()};
   } catch (const rt::Exception&) {

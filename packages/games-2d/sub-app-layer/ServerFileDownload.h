@@ -12,9 +12,9 @@ class DownloadItem : public rt::Object {
       : key(std::move(url)), _request(std::move(request)) {}
 
   // Returns why it has failed, or none.
-  std::optional<std::string> GeterrorCode() const { return _request ? _request->GetError() : _error; }
+  std::optional<std::string> GeterrorCode() const { return _error; }
   float Getprogress() const { return _request ? _request->Progress() : 1; }
-  bool GetisDone() const { return !_request || _request->IsDone(); }
+  bool GetisDone() const { return !_request; }
   // Lets go of the request, which others will use.
   void Finish(bool isGood, std::optional<std::string> error);
 
@@ -31,8 +31,8 @@ class DownloadItem : public rt::Object {
 //   files:RegisterCallback(function(url, item) if item.success then show(files:GetFilePath(url)) end end)
 //   files:DownloadWebResource(url, "")
 //
-// A file is cached under its name, or else under the last name in its address. A name that leads out of the cache
-// throws.
+// A file is cached under its name, or else under the last name in its address. What has no name there, or one that
+// leads out of the cache, fails like any other download.
 class ServerFileDownload : public Framework::Base::Singleton::Singleton<ServerFileDownload> {
   RT_OBJECT(ServerFileDownload)
   using Item = rt::Ref<DownloadItem>;
@@ -49,6 +49,7 @@ class ServerFileDownload : public Framework::Base::Singleton::Singleton<ServerFi
   // Tells whether the address is not being downloaded.
   bool GetDownloadStatus(const std::string& url) const { return !GetDownloadItems(url); }
   bool IsExist(const std::string& urlOrName) const;
+  // Throws where there is no such name.
   std::string GetFilePath(const std::string& urlOrName) const;
 
   static std::string GetUrlSuffix(const std::string& url);
@@ -63,7 +64,7 @@ class ServerFileDownload : public Framework::Base::Singleton::Singleton<ServerFi
   std::vector<Item> DownloadItems;  // those under way, in the order of their start
 
  private:
-  rt::Routine Download(std::string url, std::string path);
+  rt::Routine Download(std::string url, std::string urlOrName);
   void Report(const std::string& url, const Item& item) const;
 };
 

@@ -285,6 +285,8 @@ rt::Task<> SubAppInfo::LoadModuleWithDisReLuaEnv(Texts modules, Texts unModules)
     const auto old = System::GetSubApp(CurrentModuleKey);
     co_await System::UnloadAsync(old);
     gameExit.ThrowIfCancelled();
+    // The next one may have the same addresses.
+    AssertLoader::UnloadAssertCatalogID(CurrentModuleKey);
     if (unModules.empty()) unModules = GetListOption(EntryOf(old), "UnModules").value_or(Texts());
     for (const std::string& id : unModules) {
       AssertLoader::UnloadAssertCatalogID(id);
@@ -303,6 +305,8 @@ rt::Task<> SubAppInfo::LoadModuleWithDisReLuaEnv(Texts modules, Texts unModules)
   const Json entry = EntryOf(subApp);
   if (modules.empty()) modules = GetListOption(entry, "Modules").value_or(Texts());
   for (const std::string& id : modules) co_await LoadCatalogOf(id, System::GetSubAppResourceRoot(id).value_or(""));
+  // It may be there as a module of the one before. The latest catalog is asked first, and has to be the module's own.
+  CatalogKit::RemoveCatalog(key);
   co_await LoadCatalogOf(key, subApp->GetLaunchArgs()->GetResourceRoot());
   const auto loadAssetMaps = GetNeighbours().loadAssetMaps;
   if (const Json options = GetMember(entry, "options"); options && loadAssetMaps) co_await loadAssetMaps(options);

@@ -1,6 +1,7 @@
 #include "games-2d/sub-app-layer/SubAppTransition.h"
 
 #include "engine/core/Describe.h"
+#include "engine/scene/KeepForApp.h"
 #include "engine/ui/Graphic.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/StartupState.h"
@@ -80,12 +81,13 @@ rt::Task<> WorldTransition::Leave() {
   const std::string old = SubAppInfo::CurrentModuleKey;
   co_await SubAppInfo::CloseModuleAsync(false);
   SubAppSysUtility::ModuleExit(old);
-  Zaziv::StartupState::ForgetGame();
+  // What the old scripts have left in the engine. What the child has chosen in this game stays.
+  rt::DestroyKeptObjects();
+  Zaziv::StartupState::Restore();
   OnPostprocess();
 }
 
 rt::Task<> WorldTransition::Enter() {
-  CacheModulesCtrl::UpdataModuleIDs();
   co_await CacheModulesCtrl::CheckCopyFromCacheAssetsAsync();
   _gameExit.ThrowIfCancelled();
   const bool hasFolder = SubAppInfo::SubAppLoadMode == SubAppLoadMode::Path;
@@ -114,7 +116,6 @@ rt::Task<> SingleTransition::Leave() {
 rt::Task<> SingleTransition::Enter() {
   SubAppInfo::CurrentModuleKey = SubAppInfo::NextModuleKey;
   SubAppInfo::CurrentModulePath = "";
-  CacheModulesCtrl::UpdataModuleIDs();
   co_await CacheModulesCtrl::CheckCopyFromCacheAssetsAsync();
   co_await Launch(SubAppInfo::NextModuleKey);
   SubAppSysUtility::ModuleEnter();

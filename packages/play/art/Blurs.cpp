@@ -107,14 +107,12 @@ void FollowShared(Effect& effect) {
 }
 
 rt::Ref<rt::Material> coneMaterial;  // of all components of the class Blur
-const rt::StateReset reset(
-    [] {
-      coneMaterial = nullptr;
-      Share<MaskBlurEffect>(0, 0, 0);
-      Share<MaskBlurEffect_Layer>(0, 0, 0);
-      Share<RapidBlurEffect>(0, 0, 0);
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset([] {
+  coneMaterial = nullptr;
+  Share<MaskBlurEffect>(0, 0, 0);
+  Share<MaskBlurEffect_Layer>(0, 0, 0);
+  Share<RapidBlurEffect>(0, 0, 0);
+});
 
 }  // namespace
 

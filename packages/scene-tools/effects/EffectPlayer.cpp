@@ -22,7 +22,7 @@ using rt::SceneObject;
 constexpr const char* kLoadFailed = "特效加载失败：";
 
 Ref<ZQV::Res::IResourceManager> defaultRes;
-const rt::StateReset reset([] { defaultRes = nullptr; }, rt::Until::ProcessEnds);
+const rt::StateReset reset([] { defaultRes = nullptr; });
 
 const char* FlagText(bool flag) { return flag ? "True" : "False"; }
 std::string InstanceName(const EffectClip& clip) { return rt::Path::GetFileNameWithoutExtension(clip.GetAddress()); }

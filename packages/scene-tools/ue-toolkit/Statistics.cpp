@@ -28,7 +28,7 @@ using Zaziv::Core3D::CoreTimer;
 
 std::string customSceneName;
 rt::Ref<StatisticsDisplay> overlay;  // it ends with the core object
-const rt::StateReset reset([] { customSceneName.clear(); }, rt::Until::ProcessEnds);
+const rt::StateReset reset([] { customSceneName.clear(); });
 
 // Asked for at each use: the save service closes its regions when the app exits.
 rt::Ref<ZQV::Save::IRegion> GetRegion() { return ZQV::Save::GetRegions()->Get(".nimbo", "__ue__"); }

@@ -80,10 +80,9 @@ BuildInModule::VersionInfo BuildInModule::GetVersion() {
 
 void BuildInModule::UpdateVersion() {
   if (_useStreamingAssets && m_version) return;
-  m_version = ModuleFiles::UnlessDamaged([&] { return Files::ReadData(GetResourceRoot()); });
-  const bool isBuiltIn = _useStreamingAssets || !m_version;
-  if (!m_version) m_version = rt::New<SubAppSys::SubAppVersionInfo>();
-  if (isBuiltIn) m_version->IsBuildInModule = true;
+  const VersionInfo record = Files::TryReadData(GetResourceRoot());
+  m_version = record ? record->Copy() : rt::New<SubAppSys::SubAppVersionInfo>();
+  if (_useStreamingAssets || !record) m_version->IsBuildInModule = true;
 }
 
 bool BuildInModule::CheckUseSteam() {

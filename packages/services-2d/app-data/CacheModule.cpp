@@ -1,15 +1,19 @@
 #include "services-2d/app-data/CacheModule.h"
 
+#include <algorithm>
 #include <filesystem>
 
 #include "engine/core/Describe.h"
 #include "engine/files/File.h"
-#include "engine/files/FileReplacement.h"
+#include "engine/files/FolderReplacement.h"
 #include "engine/files/Path.h"
 #include "engine/tasks/Turn.h"
+#include "engine/text/Version.h"
 #include "services-2d/app-data/BuildInModulesCtrl.h"
+#include "services-2d/app-data/CacheModulesCtrl.h"
 #include "services-2d/app-data/internal/ModuleFiles.h"
 #include "services-2d/log/LogManager.h"
+#include "services-2d/util/KSFileUtility.h"
 
 namespace Kestrum::App {
 
@@ -23,41 +27,39 @@ namespace {
 
 rt::Ref<Log::ILog> Logger() { return Log::LogManager::GetLogger<BuildInModule>(); }
 
-Files::VersionInfo Overlay(const std::string& baseRoot, const Files::VersionInfo& waiting) {
-  Files::VersionInfo base = Files::TryReadData(baseRoot);
-  if (!base) base = SubAppVersionInfo::CreateUnReadyVersionInfo();
-  if (!waiting) return base;
+// An update of some parts may have no version of its own.
+bool IsOlder(const SubAppVersionInfo& update, const SubAppVersionInfo& current) {
+  const auto its = rt::Version::TryParse(update.VersionCode), now = rt::Version::TryParse(current.VersionCode);
+  return its && now && *its < *now && update.VersionCode != SubAppVersionInfo::EmptyVersion;
+}
+
+bool BringsAllOf(const SubAppVersionInfo& update, const SubAppVersionInfo& current) {
+  auto isBrought = [&](const auto& part) { return !update.GetMD5(part.Key).empty(); };
+  return !current.KeyHashs.empty() && std::ranges::all_of(current.KeyHashs, isBrought);
+}
+
+// Returns a record of its own, in which the update is laid over the current one.
+Files::VersionInfo Overlay(const Files::VersionInfo& current, const Files::VersionInfo& update) {
+  Files::VersionInfo merged = current ? current->Copy() : SubAppVersionInfo::CreateUnReadyVersionInfo();
+  if (!update) return merged;
   auto take = [](std::string& field, const std::string& value, const char* none) {
     if (!value.empty() && value != none) field = value;
   };
-  take(base->VersionCode, waiting->VersionCode, "0.0.0");
-  take(base->Revision, waiting->Revision, "-1");
-  take(base->LowestMainVersion, waiting->LowestMainVersion, "0.0.0");
-  base->ForceValid = waiting->ForceValid;
-  base->IsBuildInModule = waiting->IsBuildInModule;
-  for (const auto& part : waiting->KeyHashs) base->SetMD5(part.Key, part.FileHash);
-  return base;
-}
-
-// Takes the parts that are about to be overwritten out of the folder's record.
-void Disclaim(const std::string& root, const SubAppVersionInfo& waiting) {
-  if (!Files::IsValidVersion(root, false)) return;
-  auto record = ModuleFiles::UnlessDamaged([&] { return Files::LoadSubAppVersionInfo(root, false); });
-  if (!record) return;
-  for (const auto& part : waiting.KeyHashs)
-    std::erase_if(record->KeyHashs, [&](const auto& own) { return own.Key == part.Key; });
-  Files::SaveData(root, record);
+  take(merged->VersionCode, update->VersionCode, SubAppVersionInfo::EmptyVersion);
+  take(merged->Revision, update->Revision, "-1");
+  take(merged->LowestMainVersion, update->LowestMainVersion, SubAppVersionInfo::EmptyVersion);
+  merged->ForceValid = update->ForceValid;
+  merged->IsBuildInModule = update->IsBuildInModule;
+  for (const auto& part : update->KeyHashs) merged->SetMD5(part.Key, part.FileHash);
+  return merged;
 }
 
 // Puts the file at `to` as well: as a second name of the same bytes, where the file system allows that.
 void Place(const std::string& from, const std::string& to) {
   rt::Directory::Create(rt::Path::GetDirectoryName(to));
-  std::error_code error;
-  if (std::filesystem::equivalent(from, to, error)) return;
-  rt::FileReplacement next(to);
-  std::filesystem::create_hard_link(from, next.GetPath(), error);
-  if (error) rt::File::Copy(from, next.GetPath());
-  next.Commit();
+  std::error_code error = std::make_error_code(std::errc::cross_device_link);
+  if (!Files::IsStreamingAssetPath(from)) std::filesystem::create_hard_link(from, to, error);
+  if (error) Util::KSFileUtility::CopyOrMoveFile(from, to, true, false).GetResult();
 }
 
 }  // namespace
@@ -76,8 +78,16 @@ CacheModule::VersionInfo CacheModule::ReadWaiting() const {
   return waiting && waiting->IsDownloadDone != 0 ? waiting : nullptr;
 }
 
+bool CacheModule::IsOutdated(const VersionInfo& update) const {
+  const std::string served = BuildInModulesCtrl::GetResourceRoot(SubappID);
+  const VersionInfo current = Files::IsStreamingAssetPath(served) ? Files::TryReadData(served) : nullptr;
+  return update && current && IsOlder(*update, *current);
+}
+
 CacheModule::VersionInfo CacheModule::GetMergeBundlesSubAppDat() const {
-  return Overlay(BuildInModulesCtrl::GetResourceRoot(SubappID), ReadWaiting());
+  const VersionInfo update = ReadWaiting();
+  return Overlay(Files::TryReadData(BuildInModulesCtrl::GetResourceRoot(SubappID)),
+                 IsOutdated(update) ? nullptr : update);
 }
 
 bool CacheModule::CheckCache2UpdateVersion() const {
@@ -90,34 +100,50 @@ rt::Task<> CacheModule::CheckCopyFromCacheAssetsAsync() {
 }
 
 rt::Task<> CacheModule::TryCopyFromCacheAssetsFolderTask() {
-  co_await ModuleFiles::JoinOrStart(GetTempResourceRoot(), [this] { return Merge(); });
+  co_await ModuleFiles::JoinOrStart(GetTempResourceRoot(), [this] { return MergeUnlessTaken(); });
+}
+
+rt::Task<> CacheModule::MergeUnlessTaken() {
+  const auto turn = rt::Turn::TryTake(GetDstResourceRoot());
+  if (!turn) co_return;
+  if (IsOutdated(ReadWaiting())) co_return DeleteWaiting();
+  co_await Merge();
 }
 
 rt::Task<> CacheModule::Merge() {
+  const VersionInfo update = ReadWaiting();
+  if (!update) co_return;
   const std::string from = GetTempResourceRoot(), to = GetDstResourceRoot();
-  const auto turn = rt::Turn::TryTake(to);
-  const VersionInfo waiting = turn ? ReadWaiting() : nullptr;
-  if (!waiting) co_return;
-  const auto module = BuildInModulesCtrl::GetBuildInModule(SubappID);
-  if (module && module->GetUseStreamingAssetsPath() && !waiting->IsForceUpdate()) {
-    // Some parts alone need the rest to lie under them.
-    co_await module->CheckCopyFromStreamingAssets(true, false, true);
-    if (module->GetUseStreamingAssetsPath())
-      throw rt::IOException("The update waits, since its module cannot be copied out of the package: " + SubappID);
-  }
-  Disclaim(to, *waiting);
-  co_await ModuleFiles::ForEachFile(from, false,
-                                    [&](const std::string& file) { Place(Combine(from, file), Combine(to, file)); });
+  const std::string served = BuildInModulesCtrl::GetResourceRoot(SubappID);
+  const VersionInfo current = Files::TryReadData(served);
+  rt::FolderReplacement next(to);
+  auto fill = [&](const std::string& folder, bool isPackaged) {
+    return ModuleFiles::ForEachFile(folder, isPackaged, [&next, folder](const std::string& file) {
+      const std::string target = Combine(next.GetPath(), file);
+      if (!rt::File::Exists(target)) Place(Combine(folder, file), target);
+    });
+  };
+  co_await fill(from, false);
+  const bool isPackaged = Files::IsStreamingAssetPath(served);
+  const bool needsOthers = !current || !BringsAllOf(*update, *current);
+  if (needsOthers && Files::DirectoryExists(served, isPackaged)) co_await fill(served, isPackaged);
 
-  const VersionInfo merged = Overlay(to, waiting);
+  const VersionInfo merged = Overlay(current, update);
   merged->IsBuildInModule = false;
   merged->IsDownloadDone = 1;
-  Files::SaveData(to, merged);
-  if (module) module->SetUseStreamingAssetsPath(false);
-  // The record goes first: what is left of the folder is no update any more.
-  rt::File::Delete(Combine(from, Files::FILE_NAME_VERSION));
-  rt::Directory::Delete(from);
+  Files::SaveData(next.GetPath(), merged);
+  next.Commit();
+  DeleteWaiting();
+  if (const auto module = BuildInModulesCtrl::GetBuildInModule(SubappID)) module->SetUseStreamingAssetsPath(false);
+  auto& ids = CacheModulesCtrl::CacheModuleIDs;
+  if (std::ranges::count(ids, SubappID) == 0) ids.push_back(SubappID);
   Logger()->Info("CopyFromStreamingAssetsFolderTask: " + from + " to " + to);
+}
+
+void CacheModule::DeleteWaiting() const {
+  // The record goes first: what is left of the folder is no update any more.
+  rt::File::Delete(Combine(GetTempResourceRoot(), Files::FILE_NAME_VERSION));
+  rt::Directory::Delete(GetTempResourceRoot());
 }
 
 }  // namespace Kestrum::App

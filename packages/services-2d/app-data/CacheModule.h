@@ -6,8 +6,9 @@ namespace Kestrum::App {
 
 // A sub-app whose update is downloaded into a folder of its own, where it waits until no game uses the old files.
 //
-// The update stays whole until its merge has ended, so a merge that fails or is killed is simply made again. Meanwhile
-// the sub-app's record has no hashes for the parts that are being replaced.
+// A merge puts the update and what it leaves of the copy in use into a new folder, which then takes the place of the
+// old one. If it fails or is killed, the sub-app is as it was and the update goes on waiting. One that is older than
+// what the app's package serves is deleted: the app has been updated meanwhile.
 class CacheModule : public rt::Object {
   RT_OBJECT(CacheModule)
   using VersionInfo = IBuildInModule::VersionInfo;
@@ -20,8 +21,7 @@ class CacheModule : public rt::Object {
   // Returns the folder in which it waits. A folder's name that leads out of the others' throws.
   std::string GetTempResourceRoot() const;
 
-  // Lays the waiting record over the installed one and returns that. It is the version cache's own, so all readers see
-  // the change; nothing is written.
+  // Returns a record of its own: that of the copy in use, with the waiting one laid over it.
   VersionInfo GetMergeBundlesSubAppDat() const;
   // Whether a complete update with at least one part is waiting.
   bool CheckCache2UpdateVersion() const;
@@ -30,6 +30,9 @@ class CacheModule : public rt::Object {
   // Merges a complete update, also one without parts. A second call joins the merge that is under way. While the
   // sub-app is being downloaded the update goes on waiting, since no game's start waits for a download.
   rt::Task<> TryCopyFromCacheAssetsFolderTask();
+  // Does the same for who has the turn of the installed folder already, whatever the update's age: a server may want an
+  // older version.
+  rt::Task<> Merge();
 
   std::string SubappID;
   std::string FolderName;
@@ -37,7 +40,9 @@ class CacheModule : public rt::Object {
  private:
   // Returns the record of the waiting update, or null unless its download is done.
   VersionInfo ReadWaiting() const;
-  rt::Task<> Merge();
+  bool IsOutdated(const VersionInfo& update) const;
+  rt::Task<> MergeUnlessTaken();
+  void DeleteWaiting() const;
 };
 
 }  // namespace Kestrum::App

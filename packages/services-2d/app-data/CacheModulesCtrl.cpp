@@ -58,9 +58,7 @@ rt::Task<> CacheModulesCtrl::CheckCopyFromCacheDirs() {
   if (!rt::Directory::Exists(root)) co_return;
   for (const std::string& folder : rt::Directory::GetDirectories(root)) {
     const std::string id = rt::Path::GetFileName(folder);
-    const auto module = rt::New<CacheModule>(id, id);
-    if (module->CheckCache2UpdateVersion()) CacheModuleIDs.push_back(id);
-    co_await Merge(module);
+    co_await Merge(rt::New<CacheModule>(id, id));
   }
 }
 
@@ -68,13 +66,6 @@ rt::Task<> CacheModulesCtrl::CheckCopyFromCacheAssetsAsync() {
   Logger()->Info("try CheckCopyFromCacheAssetsAsync");
   // The list may change during a merge.
   for (const auto& module : std::vector(cacheModules)) co_await Merge(module);
-}
-
-void CacheModulesCtrl::UpdataModuleIDs() {
-  CacheModuleIDs.clear();
-  for (const auto& module : cacheModules) {
-    if (module->CheckCache2UpdateVersion()) CacheModuleIDs.push_back(module->SubappID);
-  }
 }
 
 const std::vector<rt::Ref<CacheModule>>& CacheModulesCtrl::GetCacheModules() { return cacheModules; }

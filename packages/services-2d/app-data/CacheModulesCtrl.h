@@ -7,8 +7,7 @@ namespace Kestrum::App {
 // one after the other. An update that cannot be merged is logged, and goes on waiting.
 class CacheModulesCtrl {
  public:
-  // The modules that the next launch has to load anew: those that were merged by CheckCopyFromCacheDirs, and the listed
-  // ones whose update was ready at the last UpdataModuleIDs.
+  // The modules whose updates were merged since the last launch. The next one has to load them anew.
   static inline std::vector<std::string> CacheModuleIDs;
   static inline bool EnableAutoSyncCacheModules = true;
 
@@ -24,7 +23,6 @@ class CacheModulesCtrl {
   static rt::Task<> CheckCopyFromCacheDirs();
   // Merges the updates of the listed modules.
   static rt::Task<> CheckCopyFromCacheAssetsAsync();
-  static void UpdataModuleIDs();
 
   static const std::vector<rt::Ref<CacheModule>>& GetCacheModules();
   static rt::Ref<CacheModule> GetCacheModule(const std::string& supAppId);

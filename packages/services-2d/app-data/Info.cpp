@@ -8,14 +8,16 @@
 #include "services-2d/app-data/AppConfig.h"
 #include "services-2d/host-bridge/NativeProtocol.h"
 
+// Scripts may read where games lie. Whoever could change that could have any folder replaced.
 RT_CLASS(Kestrum::App::Info, RT_STATIC_FIELD(Lang), RT_STATIC_FIELD(_IsDebug), RT_STATIC_FIELD(IsDebug),
-         RT_STATIC_FIELD(LuaHotFixPath), RT_STATIC_FIELD(DeviceRamSize), RT_STATIC_FIELD(NetState),
+         RT_STATIC_FIELD(LuaHotFixPath).ReadOnly(), RT_STATIC_FIELD(DeviceRamSize), RT_STATIC_FIELD(NetState),
          RT_STATIC_FIELD(GameStatus), RT_STATIC_FIELD(Language), RT_STATIC_FIELD(IsSubModule),
-         RT_STATIC_FIELD(GameBaseRoot), RT_STATIC_FIELD(GamePackageType), RT_STATIC_FIELD(LoadGameData),
-         RT_STATIC_FIELD(GamePath), RT_STATIC_FIELD(GameDataPath), RT_STATIC_FIELD(CommonDataPath),
-         RT_STATIC_FIELD(VersionCode), RT_STATIC_FIELD(IsGameDataPath), RT_STATIC_FIELD(GameProductInfo),
-         RT_STATIC_FIELD(IsModuleSwich), RT_STATIC_FIELD(IsAllowExit), RT_STATIC_FIELD(GameRecordDataPath),
-         RT_STATIC_FIELD(IsMix), RT_STATIC_FIELD(OnDemandPath), RT_METHOD(GetScreenSize), RT_METHOD(SetScreenSize),
+         RT_STATIC_FIELD(GameBaseRoot).ReadOnly(), RT_STATIC_FIELD(GamePackageType), RT_STATIC_FIELD(LoadGameData),
+         RT_STATIC_FIELD(GamePath).ReadOnly(), RT_STATIC_FIELD(GameDataPath).ReadOnly(),
+         RT_STATIC_FIELD(CommonDataPath).ReadOnly(), RT_STATIC_FIELD(VersionCode),
+         RT_STATIC_FIELD(IsGameDataPath).ReadOnly(), RT_STATIC_FIELD(GameProductInfo), RT_STATIC_FIELD(IsModuleSwich),
+         RT_STATIC_FIELD(IsAllowExit), RT_STATIC_FIELD(GameRecordDataPath).ReadOnly(), RT_STATIC_FIELD(IsMix),
+         RT_STATIC_FIELD(OnDemandPath).ReadOnly(), RT_METHOD(GetScreenSize), RT_METHOD(SetScreenSize),
          RT_METHOD(IsKSPackage), RT_METHOD(IsRecommendApp), RT_METHOD(GetPackageCode), RT_METHOD(SetPackageCode),
          RT_METHOD(GetGameType), RT_METHOD(SetGameType));
 RT_LUA(Kestrum::App::Info);
@@ -34,22 +36,20 @@ rt::Vector2 m_screenSize;
 std::string _packageCode;
 EGameType _gameType = EGameType::None;
 
-const rt::StateReset reset(
-    [] {
-      Info::ClearEverything();
-      m_screenSize = {};
-      _gameType = EGameType::None;
-      Info::Lang = Info::Language = "en";
-      Info::_IsDebug = Info::IsModuleSwich = Info::IsAllowExit = true;
-      Info::IsDebug = Info::IsSubModule = Info::IsGameDataPath = Info::IsMix = false;
-      Info::LuaHotFixPath = Info::GameBaseRoot = Info::GamePath = Info::GameDataPath = "";
-      Info::CommonDataPath = Info::GameRecordDataPath = Info::OnDemandPath = "";
-      Info::DeviceRamSize = 0;
-      Info::GameStatus = {};
-      Info::GamePackageType = EGamePackageType::SinglePackage;
-      Info::LoadGameData = nullptr;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset([] {
+  Info::ClearEverything();
+  m_screenSize = {};
+  _gameType = EGameType::None;
+  Info::Lang = Info::Language = "en";
+  Info::_IsDebug = Info::IsModuleSwich = Info::IsAllowExit = true;
+  Info::IsDebug = Info::IsSubModule = Info::IsGameDataPath = Info::IsMix = false;
+  Info::LuaHotFixPath = Info::GameBaseRoot = Info::GamePath = Info::GameDataPath = "";
+  Info::CommonDataPath = Info::GameRecordDataPath = Info::OnDemandPath = "";
+  Info::DeviceRamSize = 0;
+  Info::GameStatus = {};
+  Info::GamePackageType = EGamePackageType::SinglePackage;
+  Info::LoadGameData = nullptr;
+});
 
 }  // namespace
 

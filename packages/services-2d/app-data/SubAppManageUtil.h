@@ -73,7 +73,8 @@ class SubAppManageUtil {
   // Reads the record past the cache. It is empty for a folder that is not valid or has none; a damaged one throws.
   static VersionInfo LoadSubAppVersionInfo(const std::string& folder, bool isStreamingAssets,
                                            bool defaultIsBuildInModule = false);
-  // Returns the cache's record, which all readers share, or null when there is none. A damaged one throws.
+  // Returns the cache's record, which all readers share and none changes, or null when there is none. A damaged one
+  // throws.
   static VersionInfo ReadData(const std::string& resRoot);
   // Does the same, but a damaged record is logged and counts as none.
   static VersionInfo TryReadData(const std::string& resRoot);

@@ -26,7 +26,7 @@ RT_LUA(Kestrum::Modules::Addressable::AddressablesManager);
 
 namespace Kestrum::Modules::Addressable {
 
-static const rt::StateReset reset([] { AddressablesManager::_isNotAwaked = false; }, rt::Until::ProcessEnds);
+static const rt::StateReset reset([] { AddressablesManager::_isNotAwaked = false; });
 
 AssertManager::Handle AddressablesManager::LoadAssetAsync(const std::string& key, rt::TypeRef assetType,
                                                           LoadType loadType) {

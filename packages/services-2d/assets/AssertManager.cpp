@@ -66,9 +66,19 @@ void AddressableAsset::Release() {
   abName.clear();
 }
 
+Handle AssertManager::FindKnown(const std::string& address, const std::optional<std::string>& moduleId) {
+  Handle known;
+  if (!TryLoadFromCache(address, known)) return nullptr;
+  if (!moduleId || _assetsHandleCache.at(address)->ModuleId == moduleId) return known;
+  UnLoadAsset(address);
+  return nullptr;
+}
+
 Handle AssertManager::LoadAs(const rt::Type& type, const std::string& key, const std::string& appId,
                              LoadType loadType) {
-  if (Handle known; TryLoadFromCache(key, appId, known)) {
+  const auto location = FindLocation(type, key, appId);
+  const auto moduleId = location ? ExtractCatalogId(location) : std::nullopt;
+  if (const Handle known = FindKnown(TableKey(key, appId), moduleId)) {
     try {
       known->CheckAssetType(type);
       return known;
@@ -77,15 +87,9 @@ Handle AssertManager::LoadAs(const rt::Type& type, const std::string& key, const
       Logger()->DebugFormat("类型转换错误 {0} Exception: {1}", key, rt::ToText(std::current_exception()));
     }
   }
-  return LoadAssetFromAddressables(type, key, appId, loadType);
-}
-
-Handle AssertManager::LoadAssetFromAddressables(const rt::Type& type, const std::string& key, const std::string& appId,
-                                                LoadType loadType) {
   if (AssertLoader::IsNotAwaked) WarnOfEarlyLoad(key);
-  const auto location = FindLocation(type, key, appId);
   Handle handle = location ? rt::Assets::LoadAsync(location, type) : rt::AssetsByKey::LoadAsync(key, appId, type);
-  AddAsset(TableKey(key, appId), handle, loadType, location ? ExtractCatalogId(location) : AssertLoader::GLOBAL_NAME);
+  AddAsset(TableKey(key, appId), handle, loadType, location ? moduleId : AssertLoader::GLOBAL_NAME);
   return handle;
 }
 
@@ -110,9 +114,9 @@ Handle AssertManager::LoadAllAs(const rt::Type& type, const Keys& keys, EachAsse
                                 LoadType loadType) {
   const std::string key = AssetBundleUtility::FormatKey(keys);
   if (AssertLoader::IsNotAwaked) WarnOfEarlyLoad(key);
-  if (Handle known; TryLoadFromCache(key, known)) return known;
   const auto locations = rt::AssetsByKey::FindAll(keys, mode, "");
   const auto catalogId = locations.empty() ? std::nullopt : ExtractCatalogId(locations[0]);
+  if (const Handle known = FindKnown(key, catalogId)) return known;
   Handle handle = rt::AssetsByKey::LoadAllAsync(locations, type, std::move(callback));
   AddAsset(key, handle, loadType, catalogId.value_or(AssertLoader::GLOBAL_NAME));
   return handle;

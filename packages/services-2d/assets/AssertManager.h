@@ -85,8 +85,8 @@ class AssertManager : public rt::Object {
 
  private:
   Handle LoadAs(const rt::Type& type, const std::string& key, const std::string& appId, LoadType loadType);
-  Handle LoadAssetFromAddressables(const rt::Type& type, const std::string& key, const std::string& appId,
-                                   LoadType loadType);
+  // Finds the handle of an earlier load. An entry whose address leads to another module by now is unloaded.
+  Handle FindKnown(const std::string& address, const std::optional<std::string>& moduleId);
   Handle LoadAllAs(const rt::Type& type, const Keys& keys, EachAsset callback, rt::MergeMode mode, LoadType loadType);
   static rt::Ref<rt::AssetLocation> FindLocation(const rt::Type& type, const std::string& key,
                                                  const std::string& appId);

@@ -59,6 +59,11 @@ void MoveLegacyBundles(rt::CatalogContent& content) {
 }
 
 void Record(const std::string& subAppId, const Catalog& catalog) {
+  // The bundles of any other app are not held to their folder, see Transform.
+  if (catalog->GetAppId() != rt::CatalogContent::kModulesApp) {
+    rt::Assets::RemoveCatalog(catalog);
+    throw rt::UnauthorizedAccessException("The catalog of " + subAppId + " is none of a module");
+  }
   _catalogDic[subAppId] = catalog;
   const std::string folder = rt::Path::GetDirectoryName(catalog->GetPath());
   const bool isWhole = folder.find("file:///") != std::string::npos;

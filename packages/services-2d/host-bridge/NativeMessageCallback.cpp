@@ -3,6 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/text/Number.h"
 #include "engine/core/text/Text.h"
+#include "engine/host/HostApp.h"
 #include "engine/text/Json.h"
 #include "foundation/union/HostJson.h"
 #include "services-2d/event-listener/CustomEventListener.h"
@@ -12,10 +13,10 @@
 
 namespace Kestrum::Modules::Native {
 
-RT_CLASS(NativeMessageCallback, RT_BASES(rt::Behaviour), RT_METHOD(LoginCallback),
+RT_CLASS(NativeMessageCallback, RT_BASES(rt::Behaviour), RT_MARK(rt::HearsHost), RT_METHOD(LoginCallback),
          RT_METHOD(SERVER_DATA_EXCHANGE_CALLBACK), RT_METHOD(FOLD_SCREEN_CHANGE),
          RT_METHOD(NciCallBack) KESTRUM_CALLBACKS_WITH_DATA(AND_METHOD) KESTRUM_CALLBACKS_WITHOUT_DATA(AND_METHOD));
-RT_CLASS(NativePluginEventHandler, RT_BASES(rt::Behaviour), RT_METHOD(E3D_NCI));
+RT_CLASS(NativePluginEventHandler, RT_BASES(rt::Behaviour), RT_MARK(rt::HearsHost), RT_METHOD(E3D_NCI));
 
 namespace {
 

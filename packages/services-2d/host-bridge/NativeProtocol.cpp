@@ -26,21 +26,12 @@ RT_CLASS(NativeProtocol, RT_METHOD(OpenProtocol), RT_METHOD(SendMessage), RT_MET
 
 namespace {
 
-// The host app cannot know who asks. Its downloader and unpacker reach every file, the compiled code of games too.
-void CheckRouteOfScript(const std::string& url) {
-  const std::string route = rt::ToLower(rt::UnescapeUrl(url.substr(0, url.find('?'))));
-  for (const std::string& part : rt::Split(route, "/")) {
-    if (part == "file" || part == "download")
-      throw rt::UnauthorizedAccessException("Scripts have no access to the host's files: " + route);
-  }
-}
-
 std::optional<std::string> OpenProtocolForScript(std::string url) {
-  CheckRouteOfScript(url);
+  NativeProtocol::CheckMessageOfScript("openProtocol", url);
   return NativeProtocol::OpenProtocol(url);
 }
 std::optional<std::string> SendMessageForScript(std::string key, std::string value) {
-  if (rt::EqualsIgnoringCase(key, "openProtocol")) CheckRouteOfScript(value);
+  NativeProtocol::CheckMessageOfScript(key, value);
   return NativeProtocol::SendMessage(key, value);
 }
 
@@ -75,6 +66,15 @@ std::optional<std::string> NativeProtocol::OpenProtocol(const std::string& url) 
 
 std::optional<std::string> NativeProtocol::SendMessage(const std::string& key, const std::string& value) {
   return NativeAndroid::SendMessage(key, value);
+}
+
+void NativeProtocol::CheckMessageOfScript(const std::string& key, const std::string& value) {
+  if (!rt::EqualsIgnoringCase(key, "openProtocol")) return;
+  const std::string route = rt::ToLower(rt::UnescapeUrl(value.substr(0, value.find('?'))));
+  for (const std::string& part : rt::Split(route, "/")) {
+    if (part == "file" || part == "download")
+      throw rt::UnauthorizedAccessException("Scripts have no access to the host's files: " + route);
+  }
 }
 
 void NativeProtocol::AddAd() { Ask("ad/showBanner"); }

@@ -3,6 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
 #include "engine/crypto/Cipher.h"
+#include "engine/device/AndroidDevice.h"
 
 namespace Kestrum::Prefs {
 
@@ -22,14 +23,21 @@ const rt::StateReset reset(
     },
     rt::Until::ProcessEnds);
 
+// The app's manifest brings its own. An app that has none is an older one, whose files are read with the default.
+rt::Bytes ReadSetting(const char* name, const std::string& defaultValue) {
+  const auto& manifest = rt::AndroidDevice::Get().metaData;
+  if (manifest && manifest->contains(name)) return rt::FromBase64(manifest->at(name).GetOr(std::string()));
+  return {defaultValue.begin(), defaultValue.end()};
+}
+
 }  // namespace
 
 std::string DefaultEncryptor::DEFAULT_IV = kIv;
 std::string DefaultEncryptor::DEFAULT_KEY = kKey;
 
 DefaultEncryptor::DefaultEncryptor(std::optional<rt::Bytes> givenKey, std::optional<rt::Bytes> givenIv)
-    : key(givenKey.value_or(rt::Bytes(DEFAULT_KEY.begin(), DEFAULT_KEY.end()))),
-      iv(givenIv.value_or(rt::Bytes(DEFAULT_IV.begin(), DEFAULT_IV.end()))) {
+    : key(givenKey ? *givenKey : ReadSetting("PreferencesKey", DEFAULT_KEY)),
+      iv(givenIv ? *givenIv : ReadSetting("PreferencesVector", DEFAULT_IV)) {
   if (iv.size() != IV_SIZE) throw rt::ArgumentException("The 'IV' must be 16byte!");
   if (key.size() != 16 && key.size() != 24 && key.size() != 32)
     throw rt::ArgumentException("The 'Key' must be 16byte 24byte or 32byte!");

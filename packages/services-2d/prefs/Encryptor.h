@@ -15,7 +15,8 @@ class IEncryptor : public rt::Interface {
 class DefaultEncryptor : public rt::Object, public IEncryptor {
   RT_OBJECT(DefaultEncryptor)
   static constexpr size_t IV_SIZE = 16;
-  // The settings for encryptors that are given none. An app that changes them does so before its first store is made.
+  // For encryptors that are given none, in an app whose manifest has no "PreferencesKey" and "PreferencesVector" (in
+  // Base64). An app that changes them does so before its first store is made.
   static std::string DEFAULT_IV;
   static std::string DEFAULT_KEY;
 

@@ -42,6 +42,14 @@ rt::Ref<SubAppVersionInfo> SubAppVersionInfo::CreateUnReadyVersionInfo() {
   return info;
 }
 
+rt::Ref<SubAppVersionInfo> SubAppVersionInfo::Copy() const {
+  auto copy =
+      rt::New<SubAppVersionInfo>(VersionCode, LowestMainVersion, Revision, IsBuildInModule, IsDownloadDone, ForceValid);
+  copy->DimensionID = DimensionID;
+  copy->KeyHashs = KeyHashs;
+  return copy;
+}
+
 rt::Ref<SubAppVersionInfo> SubAppVersionInfo::FromJson(std::string_view text) {
   auto info = FromJsonWithDownloadState(text);
   info->IsDownloadDone = 1;

@@ -22,6 +22,8 @@ class SubAppVersionInfo : public rt::Object {
   SubAppVersionInfo(const std::string& versionCode, const std::string& lowestMainVersion, const std::string& revision,
                     bool isBuildInModule, int isDownloadDone, int forceValid);
   static rt::Ref<SubAppVersionInfo> CreateUnReadyVersionInfo();
+  // The version cache gives the same record to all: who wants to change it makes a copy.
+  rt::Ref<SubAppVersionInfo> Copy() const;
 
   // Reads this layout or that of the newer sub-apps; an empty text gives a new record. Whatever the text says, the
   // record is complete, not forced valid, and has no dimension. Throws FormatException for what is no JSON.

@@ -30,17 +30,12 @@ bool IsObjects(const std::string& path) {
   return ending == ".template" || ending == ".prefab" || ending == ".scene";
 }
 
-const Type* FindType(std::string_view name) {
-  const Type* type = Type::Find(name);
-  return type ? type : Type::Find("rt." + std::string(name));
-}
-
 // Whether some component has records to move, and all are known.
 bool CanPack(const ContentText& text) {
   bool hasRecords = false;
   for (const ContentNode& node : text.GetNodes()) {
     if (node.kind != ContentNode::Kind::Element || node.text == "object") continue;
-    const Type* type = FindType(node.text);
+    const Type* type = SceneReader::LookUpClass(node.text);
     if (!type) return false;
     hasRecords |= type->IsSubclassOf(SimWorld::IPackedRecords::StaticType());
   }
@@ -109,7 +104,7 @@ void MoveRecords(SceneObject& object, const std::string& key, PackEntries& pack)
 
 // All classes of toys and of their scripts are known here, so that a misspelt one need not wait for the game.
 bool IsMisspelt(std::string_view name) {
-  return (name.starts_with("Kestrum.Nimbo.SimWorld.") || name.starts_with("Quillfox.")) && !FindType(name);
+  return (name.starts_with("Kestrum.Nimbo.SimWorld.") || name.starts_with("Quillfox.")) && !SceneReader::LookUpClass(name);
 }
 
 void CheckText(const ContentText& text) {
@@ -155,7 +150,7 @@ std::string PackObjects(const std::string& path, const std::string& key, const R
 std::string PackAsset(const std::string& path, const std::string& key, const Ref<AssetResolver>& assets,
                       PackEntries& pack) {
   const ContentText text(File::ReadAllText(path), path);
-  const Type* type = text.GetNodes().size() > 1 ? FindType(text.GetNodes()[1].text) : nullptr;
+  const Type* type = text.GetNodes().size() > 1 ? SceneReader::LookUpClass(text.GetNodes()[1].text) : nullptr;
   if (!type || !type->IsSubclassOf(SimWorld::IPackedRecords::StaticType())) return "";
   CheckText(text);
   Problems problems;

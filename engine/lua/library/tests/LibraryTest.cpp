@@ -87,9 +87,9 @@ TEST_F(LuaLibrary, NoArgumentIsDroppedWithoutAWord) {
       "rt.Vector3(0, 0, 4), 0.1, nil)");
   loop.Pass(0.2);
   EXPECT_EQ(Run("return depth"), "4") << "a place in space is no point of the plane";
-  EXPECT_EQ(Run("local sign = rt.SceneObject():AddComponent(rt.Text) sign.outlineColor = rt.Color(1, 0, 0) return "
-                "sign.outlineColor.r"),
-            "255");
+  EXPECT_EQ(Run("local sign = rt.SceneObject():AddComponent(rt.Text) sign.outlineColor = rt.Color32(255, 0, 0) "
+                "return sign.outlineColor.r"),
+            "1");
   EXPECT_EQ(Run("cat:SetActive(false) return #house:GetComponentsInChildren(rt.Transform), "
                 "#house:GetComponentsInChildren(rt.Transform, true)"),
             "1 2");

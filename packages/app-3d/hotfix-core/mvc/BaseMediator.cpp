@@ -35,7 +35,11 @@ rt::Ref<BlockMediator> BaseMediator::CreateBlockInstance(const rt::Type& type, c
 std::string BaseMediator::RegisterBlock(const rt::Type& type, const rt::Ref<rt::Object>& view) {
   rt::Ref<BlockMediator> block = CreateBlockInstance(type, MakeBlockName(type), view);
   MvcUtil::RegisterBlockMediator(block);
+  return Keep(block);
+}
+std::string BaseMediator::Keep(const rt::Ref<BlockMediator>& block) {
   _blocks.push_back(block);
+  if (_widgets.HasEnded()) ClearAllBlocks();
   return block->GetName();
 }
 void BaseMediator::RemoveBlock(const std::string& name) {
@@ -57,7 +61,7 @@ void BaseMediator::ClearAllBlocks() {
 void BaseMediator::OnRemove() {
   _token.Cancel();
   ClearAllBlocks();
-  RemoveAllWidget(IsDestroyObject);
+  _widgets.End(IsDestroyObject);
   OnRemoved();
   _token.Dispose();
   _isDisposed = true;

@@ -65,9 +65,11 @@ class BaseMediator : public Mediator {
   static rt::Ref<BlockMediator> CreateBlockInstance(const rt::Type& type, const std::string& name,
                                                     const rt::Ref<rt::Object>& view);
   static std::string MakeBlockName(const rt::Type& type);
-  std::vector<rt::Ref<BlockMediator>> _blocks;
+  // Takes in a block that was registered, and gives its name. One that comes after the mediator's end goes at once.
+  std::string Keep(const rt::Ref<BlockMediator>& block);
 
  private:
+  std::vector<rt::Ref<BlockMediator>> _blocks;
   WidgetList _widgets;
   LazyToken _token;
 };

@@ -44,7 +44,7 @@ void BaseWidget::Dispose(bool destroyObject) {
 void BaseWidget::DisposeInternal() {
   _isDisposed = true;
   _token.Cancel();
-  RemoveAllWidget();
+  _widgets.End(false);
   // One that fails keeps neither its owner nor the owner's other widgets from their end.
   rt::Guarded([&] { OnDispose(); });
   _token.Dispose();

@@ -15,8 +15,7 @@ void GlobalMediator::OnRegister() {
 std::string GlobalMediator::RegisterBlock(const rt::Type& type, const rt::Ref<rt::Object>& view) {
   rt::Ref<BlockMediator> block = CreateBlockInstance(type, MakeBlockName(type), view);
   MvcUtil::RegisterComBlock(block);
-  _blocks.push_back(block);
-  return block->GetName();
+  return Keep(block);
 }
 
 }  // namespace Hotfix::Core

@@ -27,6 +27,7 @@ void WidgetList::Add(const rt::Ref<BaseWidget>& widget, rt::Object* owner) {
 void WidgetList::Keep(const rt::Ref<BaseWidget>& widget) {
   rt::TakeOut(_widgets, [](const auto& each) { return each->GetIsDisposed(); });
   _widgets.push_back(widget);
+  if (_end) RemoveAll(*_end);
 }
 void WidgetList::Remove(const rt::Ref<BaseWidget>& widget, bool destroyObject) {
   auto found = std::ranges::find(_widgets, widget);
@@ -37,6 +38,10 @@ void WidgetList::Remove(const rt::Ref<BaseWidget>& widget, bool destroyObject) {
 }
 void WidgetList::RemoveAll(bool destroyObject) {
   for (const rt::Ref<BaseWidget>& widget : std::exchange(_widgets, {})) widget->Dispose(destroyObject);
+}
+void WidgetList::End(bool destroyObject) {
+  _end = destroyObject;
+  RemoveAll(destroyObject);
 }
 
 }  // namespace Hotfix::Core

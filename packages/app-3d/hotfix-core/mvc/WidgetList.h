@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <vector>
 
 #include "engine/core/Type.h"
@@ -19,10 +20,14 @@ class WidgetList {
   void Add(const rt::Ref<BaseWidget>& widget, rt::Object* owner);
   void Remove(const rt::Ref<BaseWidget>& widget, bool destroyObject);
   void RemoveAll(bool destroyObject);
+  // For the end of their owner. A widget that comes later, as one does that ends its owner while it is made, goes too.
+  void End(bool destroyObject);
+  bool HasEnded() const { return _end.has_value(); }
 
  private:
   void Keep(const rt::Ref<BaseWidget>& widget);
   std::vector<rt::Ref<BaseWidget>> _widgets;
+  std::optional<bool> _end;  // with the objects, or without
 };
 
 }  // namespace Hotfix::Core

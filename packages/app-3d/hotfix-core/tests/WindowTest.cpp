@@ -320,6 +320,7 @@ TEST_F(Windows, LieAndCloseInTheOrderInWhichTheyWereShown) {
     if (closes) seen.pop_back();
     for (int i = 0; i < 6; ++i) ASSERT_EQ(ui->IsShowing(windows[i]), std::ranges::count(seen, i) == 1) << i;
   }
+  Guest::act = nullptr;
 }
 
 // A pop-up is shown, hidden by a window, and closed; a full-screen window lies behind it in the stack.
@@ -499,6 +500,12 @@ TEST_F(Windows, WidgetsEndWithTheirObjectOrOwner) {
     rt::DestroyImmediate(coin);
   }
   EXPECT_LT(rt::Object::GetLiveCount() - before, 50);
+
+  // One that ends its owner while it is made joins it afterwards.
+  speaker->OnRemove();
+  Take();
+  speaker->AddWidget<Part>(New<rt::SceneObject>("late")->GetTransform());
+  EXPECT_EQ(Take(), Lines{"end of late"});
 }
 
 }  // namespace hotfix_core_test

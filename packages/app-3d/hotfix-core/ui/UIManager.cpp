@@ -138,7 +138,9 @@ bool UIManager::DoShow(const Profile& profile, const Data& data) {
     DeleteView(last);
   if (profile->uiMaskType != UIMaskType::None) ClosePopViewNoMask(profile);
   Log::Info("Show UI: " + NameOf(profile) + " " + profile->assetName);
-  if (profile->schema.attachLayer == ViewLayer::WindowLayer && !Find(*profile->viewClass)) {
+  const bool isNew = !CheckNeedStackUI(profile) || !Find(*profile->viewClass);
+  if (isNew && profile->schema.attachLayer == ViewLayer::WindowLayer) {
+    // They come back when they are shown again.
     for (const WindowRef& other : GetPopUps()) {
       if (other->state == Window::Open && !other->profile->IsAniCloseing) Hide(other->profile);
     }

@@ -182,6 +182,11 @@ TEST_F(Loaders, KeepTheirContentAsLargeAsItsPlace) {
   const auto fitted = put(place, FillMode::Fit, card);
   EXPECT_EQ(sizeOf(fitted), Vector2(60, 30));
   EXPECT_EQ(fitted->GetTransform()->AsRect()->GetAnchoredPosition(), Vector2(0, 5)) << "a template keeps its offset";
+  rt::RectTransform::Of(*card).SetAnchors({0, 0}, {1, 1});
+  rt::RectTransform::Of(*card).SetSizeDelta({0, 0});
+  EXPECT_EQ(sizeOf(put(place, FillMode::Fit, card)), Vector2(60, 30)) << "it was made to stretch";
+  card->AddComponent<rt::LayoutElement>()->SetPreferredWidth(20);
+  EXPECT_EQ(sizeOf(put(row, FillMode::Fill, card)).x, 20) << "the row gives it its place";
 }
 
 TEST_F(Loaders, TakeATemplateFromADownloadedBundle) {

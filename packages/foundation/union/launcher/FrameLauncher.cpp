@@ -5,6 +5,7 @@
 #include "engine/core/text/Format.h"
 #include "engine/core/text/Text.h"
 #include "engine/device/Application.h"
+#include "engine/scene/SceneManager.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/FullFrameRate.h"
 #include "engine/tasks/Time.h"
@@ -294,6 +295,8 @@ rt::Task<> FrameLauncher::ExitLauncherAsync(NativeMessage message) {
   // The handlers of a game that is gone must not stay, however it went.
   DizerUzevudu::MessageReceiver->ClearWeakHandlers();
   StartupState::ClearEverything();
+  // The game may have answered the end of its scene with another one, or have one under way.
+  rt::SceneManager::LoadScene("__Empty__");
   if (m_TokenSource) m_TokenSource->Dispose();
   m_TokenSource = nullptr;
   DidavUrezi::EndGameExit();

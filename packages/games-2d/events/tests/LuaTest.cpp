@@ -5,6 +5,7 @@
 #include "engine/physics/RigidBody2D.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/events/EventData.h"
+#include "foundation/union/NativeMessageReceiver.h"
 #include "games-2d/events/SceneObjectExtension.h"
 #include "games-2d/events/UIEventTrigger.h"
 #include "games-2d/framework/Global.h"
@@ -121,6 +122,14 @@ TEST_F(LuaTest, ScriptsUseTheExtensions) {
     return pcall(access.Invoke, host, 'OpenProtocol', {'kestrum://file/unZip?{}'}),
       pcall(access.GetMethod, host, 'OpenProtocol'), (pcall(access.Invoke, host, 'IsKSPackage', {})))"),
             "False False True");
+  // So does the way by which the host app speaks.
+  rt::New<rt::SceneObject>("bridge")->AddComponent<Zaziv::NativeMessageReceiver>();
+  EXPECT_EQ(Run(R"(
+    local access = Kestrum.Framework.ExtensionMethods.AccessExtensions
+    local receiver = rt.SceneObject.Find('bridge'):GetComponents(rt.Behaviour)[0]
+    return receiver ~= nil, pcall(access.Invoke, receiver, 'E3D_NCI', {'{}'}),
+      (pcall(access.GetMethod, receiver, 'E3D_NCI')))"),
+            "True False False");
 
   // A ball falls on the ground, and the script hears of it until it no longer listens.
   auto add = [](const char* name, float y) {

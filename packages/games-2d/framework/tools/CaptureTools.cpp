@@ -46,14 +46,12 @@ rt::Ref<rt::Camera> m_shotCamera;
 std::string savePath;
 std::deque<Request> captureQueue;
 rt::Ref<rt::RunningRoutine> capturing;
-const rt::StateReset reset(
-    [] {
-      m_shotCamera = nullptr;
-      savePath.clear();
-      captureQueue.clear();
-      capturing = nullptr;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset([] {
+  m_shotCamera = nullptr;
+  savePath.clear();
+  captureQueue.clear();
+  capturing = nullptr;
+});
 
 // Writes the file, and tells the callback where it is.
 void Write(const std::string& path, const std::vector<uint8_t>& bytes, const PictureCallback& callback) {

@@ -175,6 +175,11 @@ TEST_F(Launcher2DTest, OnlyWhatTheNextGameNeedsIsLoaded) {
   launch(R"({"Modules":["B","C"]})");
   EXPECT_TRUE(CatalogKit::HasCatelog("C"));
   EXPECT_TRUE(scripts->GetLuaBytes(root + "B/LuaScripts/Deal.lua"));
+  // And what they have put in its place serves no other game.
+  CatalogKit::RemoveCatalog("Framework");
+  loop.Run(CatalogKit::LoadCatalogForLua(root + "game/catalog_ab.json", "Framework", false));
+  launch(R"({"Modules":["B","C"]})");
+  EXPECT_EQ(CatalogKit::GetCatalogDic().at("Framework")->GetPath(), root + "Framework/catalog_ab.json");
 
   launch(R"({"Modules":["B","C"]})", {"B", "A"});
   EXPECT_TRUE(CatalogKit::HasCatelog("B"));

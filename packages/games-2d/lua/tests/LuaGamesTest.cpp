@@ -174,15 +174,14 @@ TEST_F(LuaGame, AComponentLivesInItsClass) {
   card->variables->variables = {size};
   object->SetActive(true);
   loop.Step();
-  EXPECT_EQ(Seen(), "MainGame awake 8 ace,MainGame onEnable 8 ace,MainGame start 8 ace");
+  EXPECT_EQ(Seen(), "Card awake 8 ace,Card onEnable 8 ace,Card start 8 ace");
   object->SetActive(false);
   object->SetActive(true);
   card->ReSetLua("");
   loop.Step();
   EXPECT_EQ(Seen(),
-            "MainGame onDisable 8 ace,MainGame onEnable 8 ace,MainGame onDisable 8 ace,MainGame onDestroy 8 "
-            "ace,MainGame awake 8 ace,"
-            "MainGame onEnable 8 ace,MainGame start 8 ace");
+            "Card onDisable 8 ace,Card onEnable 8 ace,Card onDisable 8 ace,Card onDestroy 8 ace,Card awake 8 ace,"
+            "Card onEnable 8 ace,Card start 8 ace");
   EXPECT_EQ(
       Run("return rt.SceneObject.Find('ace'):GetComponent(Kestrum.Framework.Luas.Views.LuaBehaviour):GetFileName()"),
       "MainGame.Card");
@@ -192,10 +191,19 @@ TEST_F(LuaGame, AComponentLivesInItsClass) {
     return {newWith = function() end, awake = function(shy) shy.sceneObject:SetActive(false) error('slipped') end,
       onEnable = function() note('seen') end, start = function() note('started') end})");
   card->ReSetLua("MainGame.Shy");
-  EXPECT_EQ(Seen(), "MainGame onDisable 8 ace,MainGame onDestroy 8 ace");
+  EXPECT_EQ(Seen(), "Card onDisable 8 ace,Card onDestroy 8 ace");
   EXPECT_TRUE(log.Contains("slipped"));
   object->SetActive(true);
   EXPECT_EQ(Seen(), "seen,started");
+
+  // One that is written in the scene sees the globals, as a module does.
+  const std::string text = R"(return {newWith = function(class, card) return setmetatable(card, {__index = class}) end,
+      awake = function(card) note('text', card.sceneObject.name) end})";
+  card->script->type = Views::ScriptReferenceType::TextAsset;
+  card->script->text = rt::New<rt::TextAsset>(rt::Bytes(text.begin(), text.end()));
+  card->ReSetLua("");
+  EXPECT_EQ(Seen(), "text ace");
+  card->script->type = Views::ScriptReferenceType::Filename;
 
   // A component that is gone is let go of, with its table.
   const rt::WeakRef gone = rt::New<rt::SceneObject>("gone")->AddComponent<LuaBehaviour>();
@@ -223,7 +231,7 @@ TEST_F(LuaGame, AComponentLivesInItsClass) {
 TEST_F(LuaGame, AuthorsNameTheClassAndItsVariables) {
   Put("MainGame.Lamp", R"(
     return {newWith = function() end, start = function(lamp)
-      note(lamp.power, lamp.bulb.name, lamp.steps.Count, lamp.steps[1], lamp.path) end})");
+      note(lamp.power, lamp.bulb.name, lamp.steps.Count, lamp.steps[1], lamp.path, lamp.place.y) end})");
   LuaManager::GetInstance();
   Seen();
   const rt::ContentText text(R"(
@@ -233,10 +241,11 @@ object Lamp
     variables:
       variables:
         - {name: "power" dataValue: "BQAAAA==" variableType: Integer}
+        - {name: "place" value: "1 2.5 3" variableType: Vector3}
         - {name: "bulb" objectValue: &bulb variableType: SceneObject}
     ksVariableses:
       kSVariableses:
-        - {name: "steps" dataValues: ["YQ==" "Yg=="] variableType: String}
+        - {name: "steps" values: ["a" "b"] variableType: String}
   Kestrum.Framework.Luas.Views.LuaBehaviour
   object Bulb &bulb
 )",
@@ -245,7 +254,7 @@ object Lamp
   rt::Copy(lamp);
   rt::DestroyImmediate(lamp);
   loop.Step();
-  EXPECT_EQ(Seen(), "5 Bulb 2 b MainGame.Lamp");
+  EXPECT_EQ(Seen(), "5 Bulb 2 b MainGame.Lamp 2.5");
   EXPECT_TRUE(log.Lines(rt::LogType::Exception).empty()) << "a component without a script does nothing";
 }
 
@@ -396,6 +405,18 @@ TEST(LuaVariables, KeepTheirValuesAsText) {
     EXPECT_EQ(list->GetSize(), 2);
     EXPECT_THROW(variable->SetValue(rt::Box(int64_t(1))), rt::InvalidCastException);
   }
+  // What authors write; a mistake of theirs is not passed over in silence.
+  rt::LogCapture log;
+  for (const auto& [type, text, value] : {std::tuple(VariableType::Boolean, "true", rt::Box(true)),
+                                          {VariableType::Integer, "-3", -3},
+                                          {VariableType::Color, "1 0 0.5 1", rt::Color{1, 0, 0.5f, 1}},
+                                          {VariableType::Float, "2,5", 0.0f}}) {
+    EXPECT_FALSE(log.Contains("is no"));
+    variable->variableType = type;
+    variable->value = text;
+    EXPECT_EQ(variable->GetValue(), value) << text;
+  }
+  EXPECT_TRUE(log.Contains("is no Single: 2,5"));
   variable->variableType = VariableType::SceneObject;
   EXPECT_THROW(variable->SetValue(rt::New<rt::TextAsset>(rt::Bytes())), rt::InvalidCastException);
   list->variableType = VariableType::AssetReference;

@@ -32,6 +32,20 @@ void ScriptReference::Clear() {
     filename = std::nullopt;
 }
 
+// For a script that is written in the scene. It writes to the component's table, and reads there, then in the globals:
+// the class gives that table another metatable.
+static rt::Ref<rt::LuaTable> MakeEnvironment(rt::LuaEnvironment& lua, const rt::Ref<rt::LuaTable>& own) {
+  constexpr const char* kText = R"(
+    local own, globals = ..., _G
+    local function read(_, name)
+      local value = own[name]
+      if value == nil then value = globals[name] end
+      return value
+    end
+    return setmetatable({}, {__index = read, __newindex = own}))";
+  return lua.DoString(kText, "LuaBehaviour", nullptr, {own})[0].Get<rt::Ref<rt::LuaTable>>();
+}
+
 void LuaBehaviour::Initialize() {
   if (!script) return;
   // Loading makes a reference for every component; one that names nothing is none.
@@ -49,12 +63,16 @@ void LuaBehaviour::Initialize() {
   scriptEnv->Set("transform", GetTransform());
   scriptEnv->Set("engineBehaviour", rt::Ref<LuaBehaviour>(this));
   if (script->GetFilename()) {
-    scriptEnv->Set("name", rt::Path::GetFileNameWithoutExtension(file));
+    // A module's name has dots in place of folders.
+    const bool isPath = file.find('/') != std::string::npos;
+    scriptEnv->Set("name",
+                   isPath ? rt::Path::GetFileNameWithoutExtension(file) : file.substr(file.find_last_of('.') + 1));
     scriptEnv->Set("path", file);
   }
 
-  const std::vector<rt::Box> results = lua->DoString(isModule ? "return require(...)" : script->GetText()->GetText(),
-                                                     script->GetPath().value_or(""), scriptEnv, {file});
+  const std::vector<rt::Box> results =
+      lua->DoString(isModule ? "return require(...)" : script->GetText()->GetText(), script->GetPath().value_or(""),
+                    isModule ? scriptEnv : MakeEnvironment(*lua, scriptEnv), {file});
   if (results.size() != 1 || !results[0].Is<rt::LuaTable>()) throw rt::Exception("error" + file);
   metatable = results[0].Get<rt::Ref<rt::LuaTable>>();
 

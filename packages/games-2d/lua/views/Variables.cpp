@@ -2,6 +2,9 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
+#include "engine/core/Log.h"
+#include "engine/core/text/Number.h"
+#include "engine/core/text/Text.h"
 #include "engine/crypto/Bytes.h"
 #include "engine/scene/content/Authored.h"
 
@@ -11,10 +14,10 @@ using rt::Serialized;
 namespace Kestrum::Framework::Luas::Views::Variables {
 
 RT_CLASS(AssetReference, RT_MARK(rt::Serializable), RT_FIELD(m_AssetGUID));
-RT_CLASS(Variable, RT_MARK(rt::Serializable), RT_FIELD(name), RT_FIELD(objectValue), RT_FIELD(dataValue), RT_FIELD(r),
-         RT_FIELD(variableType));
+RT_CLASS(Variable, RT_MARK(rt::Serializable), RT_FIELD(name), RT_FIELD(objectValue), RT_FIELD(value),
+         RT_FIELD(dataValue), RT_FIELD(r), RT_FIELD(variableType));
 RT_CLASS(KSVariables, RT_MARK(rt::Serializable), RT_FIELD(name), RT_FIELD(objectValues).With(rt::Serialized),
-         RT_FIELD(dataValues).With(rt::Serialized), RT_FIELD(variableType));
+         RT_FIELD(values).With(rt::Serialized), RT_FIELD(dataValues).With(rt::Serialized), RT_FIELD(variableType));
 RT_CLASS(VariableArray, RT_MARK(rt::Serializable), RT_FIELD(variables));
 RT_CLASS(KSVariableses, RT_MARK(rt::Serializable), RT_FIELD(kSVariableses));
 
@@ -91,6 +94,7 @@ std::optional<rt::Bytes> Decode(const std::string& text) {
   try {
     return rt::FromBase64(text);
   } catch (const rt::FormatException&) {
+    rt::LogWarning("The variable's data are no Base64: " + text);
     return std::nullopt;
   }
 }
@@ -105,6 +109,27 @@ T Read(const std::string& text, T value = {}) {
 std::string ReadText(const std::string& text) {
   const rt::Bytes bytes = Decode(text).value_or(rt::Bytes());
   return {bytes.begin(), bytes.end()};
+}
+
+bool ReadPlain(const rt::Type& type, const std::string& text, void* to) {
+  if (type.GetKind() == rt::Kind::Bool) return (*static_cast<bool*>(to) = text == "true") || text == "false";
+  if (type.IsNumber())
+    return rt::ParseNumber(text, rt::kSign | rt::kPoint | rt::kExponent, type, to) == rt::ParseResult::Good;
+  // The others are so many floats.
+  const std::vector<std::string> words = rt::Split(text, " ", true);
+  for (size_t i = 0; i < words.size(); ++i) {
+    if (i == type.GetSize() / sizeof(float) || !ReadPlain(rt::TypeOf<float>(), words[i], static_cast<float*>(to) + i))
+      return false;
+  }
+  return true;
+}
+
+// Reads what an author has written.
+rt::Box ReadPlain(const std::string& name, const Kind& kind, const std::string& text) {
+  if (kind.type.GetKind() == rt::Kind::String) return text;
+  if (rt::Box value = kind.read(""); ReadPlain(kind.type, text, value.GetData())) return value;
+  rt::LogError("The variable " + name + " is no " + std::string(kind.type.GetName()) + ": " + text);
+  return kind.read("");
 }
 
 template <class List>
@@ -130,16 +155,20 @@ const rt::Type& Variable::GetValueType() const {
 
 rt::Box Variable::GetValue() const {
   if (variableType == VariableType::AssetReference) return r;
-  return ObjectType(variableType) ? rt::Box(objectValue) : KindOf(variableType).read(dataValue);
+  if (ObjectType(variableType)) return objectValue;
+  const Kind kind = KindOf(variableType);
+  return value.empty() ? kind.read(dataValue) : ReadPlain(name, kind, value);
 }
 
-void Variable::SetValue(const rt::Box& value) {
+void Variable::SetValue(const rt::Box& newValue) {
   if (variableType == VariableType::AssetReference)
-    r = value.Get<rt::Ref<AssetReference>>();
+    r = newValue.Get<rt::Ref<AssetReference>>();
   else if (const rt::Type* type = ObjectType(variableType))
-    objectValue = CheckObject(value, *type);
-  else
-    dataValue = KindOf(variableType).write(value);
+    objectValue = CheckObject(newValue, *type);
+  else {
+    dataValue = KindOf(variableType).write(newValue);
+    value.clear();
+  }
 }
 
 // ---- KSVariables
@@ -154,27 +183,34 @@ KSVariables::Values KSVariables::GetValue() const {
     return objectValues ? Values(objectValues->begin(), objectValues->end()) : Values();
   }
   const Kind kind = KindOf(variableType);
+  Values result;
+  if (values) {
+    for (const std::string& text : *values) result.push_back(ReadPlain(name, kind, text));
+    return result;
+  }
   if (!dataValues) throw rt::InvalidOperationException("the variable " + name + " has no values");
-  Values values;
-  for (const std::string& text : *dataValues) values.push_back(kind.read(text));
-  return values;
+  for (const std::string& text : *dataValues) result.push_back(kind.read(text));
+  return result;
 }
 
-void KSVariables::SetValue(const Values& values) {
+void KSVariables::SetValue(const Values& newValues) {
   if (const rt::Type* type = ObjectType(variableType)) {
     std::vector<rt::Ref<rt::EngineObject>> objects;
-    for (const rt::Box& value : values) objects.push_back(CheckObject(value, *type));
+    for (const rt::Box& value : newValues) objects.push_back(CheckObject(value, *type));
     objectValues = std::move(objects);
     return;
   }
   const Kind kind = KindOf(variableType);
   std::vector<std::string> texts;
-  for (const rt::Box& value : values) texts.push_back(kind.write(value));
+  for (const rt::Box& value : newValues) texts.push_back(kind.write(value));
   dataValues = std::move(texts);
+  values.reset();
 }
 
 int KSVariables::GetSize() const {
-  return int(objectValues ? objectValues->size() : dataValues ? dataValues->size() : 0);
+  if (objectValues) return int(objectValues->size());
+  const auto& texts = values ? values : dataValues;
+  return texts ? int(texts->size()) : 0;
 }
 
 // ---- The lists

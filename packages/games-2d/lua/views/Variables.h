@@ -30,7 +30,9 @@ class AssetReference : public rt::Object {
   std::string m_AssetGUID;
 };
 
-// One value. References to objects lie in `objectValue`, all others as text in `dataValue`, as DataConverter writes it.
+// One value. References to objects lie in `objectValue`, all others as text: in `value` as authors write it ("2.5",
+// "true", "Hello you", "1 2 3"), or in `dataValue` as DataConverter does, which tools and older scenes use. What cannot
+// be read is logged, and gives the kind's default.
 class Variable : public rt::Object {
   RT_OBJECT(Variable)
   virtual std::string GetName() const { return name; }
@@ -38,10 +40,9 @@ class Variable : public rt::Object {
   virtual VariableType GetVariableType() const { return variableType; }
   // What the value is: the class of the object that is stored, or the kind's own type.
   virtual const rt::Type& GetValueType() const;
-  // A text that cannot be read gives the kind's default.
   virtual rt::Box GetValue() const;
   // Throws InvalidCastException unless the value is exactly of the kind.
-  virtual void SetValue(const rt::Box& value);
+  virtual void SetValue(const rt::Box& newValue);
   template <class T>
   T GetValue() const {
     return GetValue().Get<T>();
@@ -49,6 +50,7 @@ class Variable : public rt::Object {
 
   std::string name;
   rt::Ref<rt::EngineObject> objectValue;
+  std::string value;
   std::string dataValue;
   rt::Ref<AssetReference> r;
   VariableType variableType = VariableType::Object;
@@ -63,7 +65,7 @@ class KSVariables : public rt::Object {
   virtual VariableType GetVariableType() const { return variableType; }
   virtual const rt::Type& GetValueType() const;
   virtual Values GetValue() const;
-  virtual void SetValue(const Values& values);
+  virtual void SetValue(const Values& newValues);
   template <class T>
   std::vector<T> GetValue() const {
     std::vector<T> result;
@@ -74,6 +76,7 @@ class KSVariables : public rt::Object {
 
   std::string name;
   std::optional<std::vector<rt::Ref<rt::EngineObject>>> objectValues;
+  std::optional<std::vector<std::string>> values;  // as authors write them
   std::optional<std::vector<std::string>> dataValues;
   VariableType variableType = VariableType::Object;
 };

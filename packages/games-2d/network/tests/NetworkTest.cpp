@@ -91,6 +91,10 @@ async def echo(socket, path):
             if message == "card":
                 await socket.send(['{"card":', '"frog"}'])  # in two frames
                 await socket.send(b"\xe6\x98")  # two thirds of a character
+            if message == "flood":
+                for i in range(40):
+                    await socket.send("x" * (1 << 20))
+                    open(sys.argv[1] + "/sent", "w").write(str(i + 1))
             await socket.send(message)
     except websockets.ConnectionClosed: pass
 async def main():
@@ -106,32 +110,27 @@ TEST_F(NetworkTest, LongTextsSurviveTheSocket) {
   ASSERT_NE(port, 0);
   const std::string url = "ws://127.0.0.1:" + std::to_string(port) + "/room?table=1";
   const auto socket = rt::New<Network::WebSocket>();
-  std::string heard, errors;
+  std::string errors;
+  std::vector<std::string> calls;
   int opened = 0, closed = 0;
   socket->OnOpen = [&] { ++opened; };
   socket->OnClose = [&] { ++closed; };
   socket->OnError = [&](std::string text) { errors += text; };
-  socket->OnMessage = [&](std::string text) {
-    EXPECT_LE(text.size(), 1024u);
-    EXPECT_EQ(text.find("\xEF\xBF\xBD"), std::string::npos);
-    EXPECT_EQ(rt::ToUtf8(rt::ToUtf16(text)), text);  // no character is cut
-    heard += text;
-  };
+  socket->OnMessage = [&](std::string text) { calls.push_back(text); };
   socket->SendWebSocketMessage("dropped");
   socket->Open(url, {{"X-Game", "pairs"}});
-  ASSERT_TRUE(Await([&] { return heard == "/room?table=1 pairs"; })) << heard << errors;
-  heard.clear();
+  ASSERT_TRUE(Await([&] { return !calls.empty(); })) << errors;
+  // The poem is longer than what may wait to be received.
   std::string poem;
-  for (int i = 0; i < 4000; ++i) poem += i % 7 ? "春眠不觉晓" : "a";
+  for (int i = 0; i < 400'000; ++i) poem += i % 7 ? "春眠不觉晓" : "a";
   socket->terminated = "\n";
   socket->SendWebSocketMessage(poem);
   socket->SendWebSocketMessage("second");
-  ASSERT_TRUE(Await([&] { return heard.size() >= poem.size() + 8; }));
-  EXPECT_EQ(heard, poem + "\nsecond\n");
+  ASSERT_TRUE(Await([&] { return calls.size() == 3; }));
+  EXPECT_TRUE(calls == std::vector<std::string>({"/room?table=1 pairs", poem + "\n", "second\n"}));
 
   socket->terminated.clear();
-  std::vector<std::string> calls;
-  socket->OnMessage = [&](std::string text) { calls.push_back(text); };
+  calls.clear();
   socket->SendWebSocketMessage("");
   socket->SendWebSocketMessage("card");
   ASSERT_TRUE(Await([&] { return calls.size() >= 3 && calls.back() == "card"; }));
@@ -170,6 +169,23 @@ TEST_F(NetworkTest, LongTextsSurviveTheSocket) {
     std::this_thread::sleep_for(std::chrono::milliseconds(5));
     loop.Step(0);
   }
+}
+
+// As in the background, where no frame runs.
+TEST_F(NetworkTest, WhatNobodyReceivesWaitsAtTheServer) {
+  const Server server = StartPython(kEcho);
+  const int port = Server::AwaitPort(folder.GetPath() + "/port");
+  const auto socket = rt::New<Network::WebSocket>();
+  int heard = 0;
+  socket->OnMessage = [&](std::string) { ++heard; };
+  socket->Open("ws://127.0.0.1:" + std::to_string(port), {});
+  ASSERT_TRUE(Await([&] { return heard == 1; }));
+  socket->SendWebSocketMessage("flood");
+  std::this_thread::sleep_for(std::chrono::seconds(1));
+  EXPECT_LT(std::stoi(rt::File::ReadAllText(folder.GetPath() + "/sent")), 30);
+  EXPECT_TRUE(Await([&] { return heard == 42; })) << heard;
+  socket->Close();
+  Await([&] { return !socket->ws; });
 }
 
 TEST_F(NetworkTest, AServerThatWasLeftIsHeardNoMore) {
@@ -360,6 +376,9 @@ TEST_F(NetworkTest, TheHostKeepsValuesOfGames) {
   for (const char* name : {"java.lang.System", "java/lang/Runtime", "android.os.Process"})
     EXPECT_THROW(lua->DoString(std::string("helper.platformSystemClass = '") + name + "'"), rt::LuaException);
   EXPECT_EQ(GamePersistHelper::platformSystemClass, "com.maker.Values");
+  // The one that takes the engine's messages is no way to the host's files.
+  EXPECT_THROW(lua->DoString("helper.CallStatic('sendMessage', 'openProtocol', 'kestrum://file/unZip?{}')"),
+               rt::LuaException);
   lua->Dispose();
   rt::HostApp::Set(nullptr);
 

@@ -169,8 +169,7 @@ TEST_F(DownloadsTest, AModuleOfThePackageGetsItsUpdate) {
   Kestrum::SubAppSys::SubAppSystem::Configure([this](auto& shell) { shell.subAppManager = store; });
   Ask("garden");
   EXPECT_EQ(Finish(), "garden:Start garden:Success+ ");
-  EXPECT_EQ(Read(kGarden), Content()) << "it waits";
-  loop.Run(CacheModulesCtrl::CheckCopyFromCacheAssetsAsync());
+  // No game uses the installed folder yet, and who opens the module next needs it.
   EXPECT_EQ(Read(kGarden)["entries.json"], "garden");
   EXPECT_EQ(store->LoadVersion("garden"), "1.0.0");
 }

@@ -62,6 +62,10 @@ BlackboardScope::BlackboardScope(std::string name, Blackboard* parent, const rt:
 
 void BlackboardScope::SetParent(Blackboard* parent) { _parent = parent; }
 
+void BlackboardScope::NotifyPropertyChange(std::string_view key) {
+  if (rt::Ref<Blackboard> parent = GetParent()) parent->NotifyPropertyChange(fmt::format("{}/{}", GetName(), key));
+}
+
 rt::Ref<Error> BlackboardScope::DoCreateError(const std::exception_ptr& ex) {
   return rt::New<BlackboardError>(ex, GetParent());
 }
@@ -107,16 +111,24 @@ void Blackboard::NotifyPropertyChange(std::string_view key) {
 }
 
 // The event ignores a trigger inside its own, so that what its listeners change is told after that. One that sets the
-// very variable of which it hears, for instance to keep it within limits, is not told of that.
+// very variable of which it hears, for instance to keep it within limits, is not told of that. Nor is a value told
+// again that has come back by then, so that variables which are kept in step come to rest.
 void Blackboard::Announce(const std::string& key) {
   constexpr int kMostInARow = 255;
-  bool isInside = !_changedKeys.empty();
-  if (!isInside || key != _changedKeys.front()) _changedKeys.push_back(key);
-  if (isInside) return;
+  if (!_changedKeys.empty()) {
+    auto told = _toldValues.find(key);
+    const bool isKnown =
+        key == _changedKeys.front() || (told != _toldValues.end() && SameValue(told->second, Get(key)));
+    if (!isKnown) _changedKeys.push_back(key);
+    return;
+  }
+  _changedKeys.push_back(key);
   for (int i = 0; i < kMostInARow && !_changedKeys.empty(); ++i) {
+    _toldValues[_changedKeys.front()] = Get(_changedKeys.front());
     _variableChanged->Trigger(_changedKeys.front());
     _changedKeys.pop_front();
   }
+  _toldValues.clear();
   if (_changedKeys.empty()) return;
   _changedKeys.clear();
   DLog::LogError("the listeners of a blackboard change its variables without end: " + NameAndId(*this));
@@ -153,16 +165,18 @@ rt::Ref<VariableReferenceBase> Blackboard::GetVariable(std::string_view key, boo
 }
 
 bool Blackboard::TrySetAs(std::string_view key, const rt::Box& value, const rt::Type* valueType) {
-  // The variable's own listeners run before the announcement: they may drop this blackboard, or the text of the key.
+  // Listeners of the variable may drop this blackboard, or the text of the key.
   rt::Ref self(this);
   std::string kept(key);
+  const bool isSame = SameValue(Get(kept), value);
   if (HasScope(kept)) {
     ScopeKey parts(kept);
     if (!RequireScope(parts, false)->TrySetAs(parts.name, value, valueType)) return false;
   } else if (!BlackboardBase::TrySetAs(kept, value, valueType)) {
     return false;
   }
-  NotifyPropertyChange(kept);
+  // A number that is set again counts as changed, of which its source says nothing.
+  if (isSame) NotifyPropertyChange(kept);
   return true;
 }
 

@@ -8,20 +8,21 @@ namespace Quillfox {
 
 class BlackboardDomain;
 
-// Emitted on "Quilox/Blackboard/<id>/VariableChanged", with "_" for the slashes and wildcards of an id.
+// Emitted on "Quilox/Blackboard/<id>/VariableChanged".
 struct BlackboardVariableChangedSignal {
   RT_RECORD(BlackboardVariableChangedSignal)
   static ZeroAllocTopicString BuildTopic(std::string_view blackboardId);
   std::string VariableName;  // the key as it was given: "name" or "scope/name"
 };
 
-// The variables one level below a blackboard. A value that is set directly on the scope is announced to nobody.
+// The variables one level below a blackboard, which announces their changes as "scope/name".
 class BlackboardScope : public BlackboardBase {
   RT_OBJECT(BlackboardScope)
   BlackboardScope();
   BlackboardScope(std::string name, Blackboard* parent, const rt::Action<BlackboardScope&>& assemble = nullptr);
   rt::Ref<Blackboard> GetParent() const { return _parent.Lock(); }
   void SetParent(Blackboard* parent);
+  void NotifyPropertyChange(std::string_view key) override;
   bool GetIsIdRandomized() const override { return false; }
   bool GetAllowDuplicateId() const override { return true; }
 
@@ -32,7 +33,7 @@ class BlackboardScope : public BlackboardBase {
 };
 
 // A named set of variables with one level of scopes. Its structure is authored or assembled, and fixed from then on;
-// values may change at any time, and each change made through it is announced by its event and on the signal bus.
+// values may change at any time, and each change is announced by its event and on the signal bus, whoever makes it.
 //
 //   auto board = rt::New<Blackboard>("shop", [](Blackboard& made) {
 //     made.Add("coins", VRef::Basic::Int(3));
@@ -60,7 +61,7 @@ class Blackboard : public BlackboardBase {
   void SetDomain(const rt::Ref<BlackboardDomain>& domain) { _domain = domain; }
 
   const rt::Ref<ChangeEvent>& GetVariableChanged() const { return _variableChanged; }
-  void NotifyPropertyChange(std::string_view key);
+  void NotifyPropertyChange(std::string_view key) override;
 
   std::string Add(std::string_view key, rt::Ref<VariableReferenceBase> varRef) override;
   void Remove(std::string_view key, bool byId = false) override;
@@ -99,6 +100,7 @@ class Blackboard : public BlackboardBase {
 
   rt::Ref<ChangeEvent> _variableChanged = rt::New<ChangeEvent>();
   std::deque<std::string> _changedKeys;  // the one that the event is telling, and those that it will
+  std::map<std::string, rt::Box, std::less<>> _toldValues;  // of each key since the first of them
   bool _isPrivate = false;
   bool _useRandomId = true;
   bool _allowDuplicateId = true;

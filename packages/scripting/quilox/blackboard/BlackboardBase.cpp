@@ -21,13 +21,27 @@ bool HasIdentity(const rt::Type* type) {
   return !type || type->GetKind() == rt::Kind::Object || type->GetKind() == rt::Kind::String;
 }
 
-bool HoldSameValue(const rt::Box& a, const rt::Box& b) {
-  return a.Is<float>() && b.Is<float>() ? SameValue(a.Get<float>(), b.Get<float>()) : a == b;
-}
-
 bool IsUnusable(const BlackboardBase::NamedVariable& entry) { return rt::IsBlank(entry.name) || !entry.variable; }
 
 }  // namespace
+
+class BlackboardBase::Follower : public rt::Object {
+  RT_LOCAL_OBJECT(Follower, rt::Object)
+  Follower(BlackboardBase& board, std::string key) : _board(&board), _key(std::move(key)) {}
+  void OnValueChanged() {
+    if (rt::Ref<BlackboardBase> board = _board.Lock()) board->NotifyPropertyChange(_key);
+  }
+
+ private:
+  const rt::WeakRef<BlackboardBase> _board;
+  const std::string _key;
+};
+
+void BlackboardBase::Follow(NamedVariable& entry) {
+  auto follower = rt::New<Follower>(*this, entry.name);
+  entry.variable->AddSourceListener({rt::WeakRef(follower), &Follower::OnValueChanged});
+  entry.follower = follower;
+}
 
 rt::Box IBlackboard::Get(std::string_view key) const {
   auto variable = GetVariable(key);
@@ -101,6 +115,7 @@ std::string BlackboardBase::Add(std::string_view key, rt::Ref<VariableReferenceB
   if (!varRef) throw rt::ArgumentNullException("varRef");
   if (Has(key)) throw rt::ArgumentException(fmt::format("Key: {} already exsists.", key));
   _variables.push_back({.id = Util::GenerateId(), .name = std::string(key), .variable = std::move(varRef)});
+  Follow(_variables.back());
   return _variables.back().id;
 }
 
@@ -108,7 +123,9 @@ void BlackboardBase::Share(std::string_view key, rt::Ref<VariableReferenceBase> 
   if (key.empty()) throw rt::ArgumentNullException("key");
   if (!varRef) throw rt::ArgumentNullException("varRef");
   if (!Has(key)) _variables.push_back({.id = Util::GenerateId(), .name = std::string(key)});
-  _variables[GetVarIndex(key, false)].variable = std::move(varRef);
+  NamedVariable& entry = _variables[GetVarIndex(key, false)];
+  entry.variable = std::move(varRef);
+  Follow(entry);
 }
 
 void BlackboardBase::Remove(std::string_view key, bool byId) {
@@ -127,12 +144,15 @@ bool BlackboardBase::TrySetAs(std::string_view key, const rt::Box& value, const 
   if (valueType && valueType != &variable->GetValueType())
     throw rt::InvalidCastException(fmt::format("Variable {} holds no {}", key, valueType->GetFullName()));
   if (variable->GetIsReadOnly()) throw rt::NotSupportedException(fmt::format("Variable {} is readonly.", key));
-  if ((valueType || HasIdentity(value.GetType())) && HoldSameValue(variable->GetRawValue(), value)) return false;
+  if ((valueType || HasIdentity(value.GetType())) && SameValue(variable->GetRawValue(), value)) return false;
   return variable->SetRawValue(value);
 }
 
 void BlackboardBase::OnDispose() { std::exchange(_variables, {}); }
 
-void BlackboardBase::AfterLoad() { std::erase_if(_variables, IsUnusable); }
+void BlackboardBase::AfterLoad() {
+  std::erase_if(_variables, IsUnusable);
+  for (NamedVariable& entry : _variables) Follow(entry);
+}
 
 }  // namespace Quillfox

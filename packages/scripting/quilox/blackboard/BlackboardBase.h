@@ -66,6 +66,7 @@ class BlackboardBase : public PossibleErrorSource<class BlackboardError>,
     RT_RECORD(NamedVariable)
     std::string id, name, desc;
     rt::Ref<VariableReferenceBase> variable;
+    rt::Ref<rt::Object> follower;  // listens to the variable's source
   };
   struct VariableInfo {
     std::string id, name;
@@ -75,6 +76,8 @@ class BlackboardBase : public PossibleErrorSource<class BlackboardError>,
   const std::string& GetId() const final { return _id; }
   const std::string& GetName() const final { return _name; }
   bool GetAssembling() const { return _assembling; }
+  // Announces a change of that variable. Its own changes call it, whoever makes them.
+  virtual void NotifyPropertyChange(std::string_view key) = 0;
   std::vector<std::string> GetAllVariableNames() const;
   virtual std::vector<VariableInfo> GetAllVariableInfos() const;
   // Returns the id itself when no variable has it.
@@ -86,7 +89,7 @@ class BlackboardBase : public PossibleErrorSource<class BlackboardError>,
   std::string Add(std::string_view key, rt::Ref<VariableReferenceBase> varRef) override;
   void Remove(std::string_view key, bool byId = false) override;
   // Enters a variable that belongs to another blackboard, also at run time. It takes the place and the id of any
-  // variable of that name. Nothing is announced.
+  // variable of that name. That is not announced, but the variable's changes are from then on.
   virtual void Share(std::string_view key, rt::Ref<VariableReferenceBase> varRef);
   void RemoveById(std::string_view id) { Remove(id, true); }
   bool Has(std::string_view key) const final { return GetVarIndex(key, false) >= 0; }
@@ -128,6 +131,8 @@ class BlackboardBase : public PossibleErrorSource<class BlackboardError>,
   bool _initialized = false;  // by a full pass
 
  private:
+  class Follower;
+  void Follow(NamedVariable& entry);
   int GetVarIndex(std::string_view key, bool byId) const;
 
   std::string _name;

@@ -2,6 +2,8 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
+#include "engine/scene/SceneManager.h"
+#include "scripting/quilox/blackboard/BlackboardMaster.h"
 #include "scripting/quilox/core/Util.h"
 #include "scripting/quilox/core/errors/ErrorCollectors.h"
 
@@ -19,6 +21,13 @@ namespace {
 
 std::unordered_map<rt::Ref<rt::Scene>, rt::Ref<SceneBlackboard>> instances;
 const rt::StateReset reset([] { std::exchange(instances, {}); }, rt::Until::ProcessEnds);
+
+// They are in use by nobody between two scenes.
+std::vector<rt::Ref<SharedBlackboard>> sharedOnes;
+const rt::StateReset sharedReset([] {
+  for (const rt::Ref<SharedBlackboard>& asset : std::exchange(sharedOnes, {}))
+    if (rt::Ref<Blackboard> board = asset.IsNull() ? nullptr : asset->GetBlackboard()) board->ResetInitialized();
+});
 
 }  // namespace
 
@@ -44,19 +53,34 @@ void SceneBlackboard::Validate(const rt::Ref<SceneBlackboard>& component) {
   rt::Ref<rt::Scene> scene = component->GetSceneObject()->GetScene();
   std::string name = scene.IsNull() ? "" : scene->GetName();
   if (!scene) throw rt::InvalidOperationException("场景“" + name + "”无效，不能用于单例操作。");
-  if (!instances.emplace(scene, component).second)
+  if (rt::Ref<SceneBlackboard> present = Get(scene))
     throw rt::Exception(fmt::format("场景“{}”中有多个“{}”单例。", name, component->GetType().GetFullName()));
+  OnSceneUnloaded(scene);
+  instances[scene] = component;
+  rt::SceneManager::SceneUnloaded.Remove(&OnSceneUnloaded);
+  rt::SceneManager::SceneUnloaded.Add(&OnSceneUnloaded);
+}
+
+void SceneBlackboard::OnSceneUnloaded(const rt::Ref<rt::Scene>& scene) {
+  const rt::Ref<SceneBlackboard> last = Get(scene);
+  // One that lives has moved to another scene.
+  if (last || last.IsNull()) return;
+  instances.extract(scene);
+  last->BlackboardComponent::OnRelease();
 }
 
 // The component is looked for under every scene: its object may have moved since it was created.
 void SceneBlackboard::Destroy(const rt::Ref<SceneBlackboard>& component) {
   auto found = std::ranges::find(instances, component, [](const auto& entry) { return entry.second; });
   if (found != instances.end()) {
-    instances.extract(found);
-  } else if (rt::Ref<rt::Scene> scene = component->GetSceneObject()->GetScene()) {
+    BlackboardMaster::Unregister(component->GetBlackboard());
+    if (!found->first) OnSceneUnloaded(rt::Ref(found->first));
+    return;
+  }
+  component->BlackboardComponent::OnRelease();
+  if (rt::Ref<rt::Scene> scene = component->GetSceneObject()->GetScene())
     throw rt::Exception(
         fmt::format("尝试销毁场景“{}”中“{}”单例的无效实例。", scene->GetName(), component->GetType().GetFullName()));
-  }
 }
 
 void SceneBlackboard::OnInitialize(const InitializeContext& ctx, bool onlyEssentials) {
@@ -64,10 +88,7 @@ void SceneBlackboard::OnInitialize(const InitializeContext& ctx, bool onlyEssent
   BlackboardComponent::OnInitialize(ctx, onlyEssentials);
 }
 
-void SceneBlackboard::OnRelease() {
-  BlackboardComponent::OnRelease();
-  Destroy(this);
-}
+void SceneBlackboard::OnRelease() { Destroy(this); }
 
 void SharedBlackboard::Initialize(bool onlyEssentials) {
   if (!_val) return;
@@ -78,7 +99,9 @@ void SharedBlackboard::Initialize(bool onlyEssentials) {
 
 void SharedBlackboard::OnEnabled() {
   if (!_errorCollector) _errorCollector = CentralErrorProcessor::CreateCollector(this);
-  if (!std::exchange(_initialized, true)) Initialize(false);
+  if (std::exchange(_initialized, true)) return;
+  sharedOnes.push_back(this);
+  Initialize(false);
 }
 
 void SharedBlackboard::OnDestroyed() {

@@ -37,18 +37,23 @@ class SimplyBlackboard : public BlackboardComponent {
   SimplyBlackboard() : BlackboardComponent("simply") {}
 };
 
-// The blackboard of a scene. A second one in the same scene fails when it is created.
+// The blackboard of a scene, which serves its objects until the scene is unloaded, also those that end after it. A
+// second one in the same scene fails when it is created.
 class SceneBlackboard : public BlackboardComponent {
   RT_OBJECT(SceneBlackboard)
   SceneBlackboard() : BlackboardComponent("scene") {}
+  // Returns a destroyed one while the others in its scene may still need it.
   static rt::Ref<SceneBlackboard> Get(const rt::Ref<rt::Scene>& scene);
-  // Enter the component as the one of its scene, and take it out again.
+  // Enter the component as the one of its scene, and give its id and its place to the next one.
   static void Validate(const rt::Ref<SceneBlackboard>& component);
   static void Destroy(const rt::Ref<SceneBlackboard>& component);
 
  protected:
   void OnInitialize(const InitializeContext& ctx, bool onlyEssentials) override;
   void OnRelease() override;
+
+ private:
+  static void OnSceneUnloaded(const rt::Ref<rt::Scene>& scene);
 };
 
 class SceneBlackboardLoader : public rt::Object, public ISceneBlackboardLoader {
@@ -59,7 +64,8 @@ class SceneBlackboardLoader : public rt::Object, public ISceneBlackboardLoader {
   void Unload(const rt::Ref<rt::Scene>& scene) override {}
 };
 
-// An asset whose blackboard outlives scenes. No other blackboard may have its id.
+// An asset whose blackboard lives until the game ends, whatever scenes come and go. No other blackboard may have its
+// id.
 class SharedBlackboard : public rt::DataAsset, public virtual IBlackboardContainer {
   RT_OBJECT(SharedBlackboard)
   rt::Ref<Blackboard> GetBlackboard() const override { return _val; }

@@ -20,7 +20,7 @@ rt::Ref<Blackboard> BlackboardOfSceneOf(const rt::Ref<rt::EngineObject>& owner) 
   rt::Ref<rt::SceneObject> object;
   if (!InitializeContext{owner}.TryGetSceneObject(object)) return nullptr;
   auto container = SceneBlackboard::Get(object->GetScene());
-  return container ? container->GetBlackboard() : nullptr;
+  return container.IsNull() ? nullptr : container->GetBlackboard();
 }
 
 rt::Ref<Blackboard> FindBlackboard(const BlackboardRefInfo& refInfo) {

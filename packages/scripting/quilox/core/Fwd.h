@@ -98,6 +98,13 @@ class ITrigger : public virtual IRequireInitialize {
   virtual void Trigger() = 0;
 };
 
+// A component that has to ready its object before scripts use it. Until then it holds back those on the object and
+// below it that begin by themselves, and lets them begin after that (BaseLogicContainer::LetBegin).
+class IHoldsScriptsBack : public rt::Interface {
+  RT_INTERFACE(IHoldsScriptsBack)
+  virtual bool GetHoldsScriptsBack() const = 0;
+};
+
 // Draws helping lines while an authoring tool has its object selected. The running app never calls it.
 class IDrawGizmosSelected : public rt::Interface {
   RT_INTERFACE(IDrawGizmosSelected)

@@ -61,4 +61,27 @@ void NoteVariables(rt::Object& owner, TickMemory& memory) {
   });
 }
 
+static void CopyParts(const rt::Type& type, void* field, bool (*isPart)(const rt::Object*)) {
+  const rt::ContainerOps& ops = type.GetContainer();
+  if (type.GetKind() == rt::Kind::List) {
+    for (size_t i = 0; i < ops.size(field); ++i) CopyParts(ops.element(), ops.at(field, i), isPart);
+  } else if (type.GetKind() == rt::Kind::Ref) {
+    rt::Ref<rt::Object> part = ops.get(field);
+    if (part && isPart(part.Get())) ops.set(field, CopyWith(*part, isPart).Get());
+  }
+}
+
+rt::Ref<rt::Object> CopyWith(rt::Object& original, bool (*isPart)(const rt::Object*)) {
+  rt::Ref<rt::Object> copy = original.GetType().Make();
+  for (const rt::Type::Ancestor& ancestor : original.GetType().GetAncestors()) {
+    for (const rt::Member& field : ancestor.type->GetOwnMembers()) {
+      if (field.kind != rt::MemberKind::Field) continue;
+      void* target = field.AddressIn(rt::Type::Cast(copy.Get(), *ancestor.type));
+      field.GetType().GetOps().assign(target, field.AddressIn(rt::Type::Cast(&original, *ancestor.type)));
+      CopyParts(field.GetType(), target, isPart);
+    }
+  }
+  return copy;
+}
+
 }  // namespace Quillfox

@@ -11,6 +11,10 @@ void InitializeFields(rt::Object& owner, const InitializeContext& ctx, bool only
 // Notes the described fields of `owner` that hold variables, and what reading those variables touches.
 void NoteVariables(rt::Object& owner, TickMemory& memory);
 
+// Returns a copy of the object by its described fields, and in it of those objects that `isPart` accepts. All others
+// are shared with the original.
+rt::Ref<rt::Object> CopyWith(rt::Object& original, bool (*isPart)(const rt::Object*));
+
 // The base of an authored object that only has to initialise its fields, such as the options of an instruction.
 class FieldInitializer : public rt::Object, public virtual IRequireInitialize {
   RT_OBJECT(FieldInitializer)

@@ -84,14 +84,14 @@ void Instruction::Prewarm() {
 
 EvalResult Instruction::Evaluate(const TimeSession& time) {
   try {
-    return Step(time);
+    return TakeStep(time);
   } catch (...) {
     EncounterError(std::current_exception());
     return _evalResult;
   }
 }
 
-inline EvalResult Instruction::Step(const TimeSession& time) {
+inline EvalResult Instruction::TakeStep(const TimeSession& time) {
   if (_state != Evaluating) {
     CheckCanEvaluate();
     _isFirstRun = _state == Ready;
@@ -187,6 +187,12 @@ EvalResult ConditionBehavior::StandardizeReevaluate(rt::Ref<Instruction> ins, co
   EvalResult result = ins->Evaluate(time);
   if (ins->GetState() == Evaluating) ins->End();
   return result == EvalResult::Running ? EvalResult::Failed : result;
+}
+
+EvalResult ITimebasedInstruction::Evaluate(const Step& step) {
+  SetUseUnscaledDeltaTime(step.isUnscaled);
+  SetIsReverse(step.isReverse);
+  return Evaluate(step.time);
 }
 
 std::string InstructionExtensions::GetDisplayName(const rt::Ref<Instruction>& ins) {

@@ -97,7 +97,7 @@ class Instruction : public PossibleErrorSource<InstructionError>,
   EvalResult _resultOnInterrupt = EvalResult::Failed;
 
  private:
-  EvalResult Step(const TimeSession& time);
+  EvalResult TakeStep(const TimeSession& time);
   void End(EvalResult result);
   void LogInitializedTwice(const rt::Ref<IBasicLogicUnit>& logicUnit) const;
 
@@ -153,6 +153,20 @@ class ConditionBehavior : public BasicInstruction, public virtual IReevaluable {
   ConditionBehavior() = default;
 };
 
+// Names one run of a time line, which leads there and back on one way. Each pass in the mode Loop is a run of its own.
+// With 0 there is none.
+using RunId = uint64_t;
+
+// What an owner orders of a time-based instruction. The outermost time line makes it, and all within hand it down.
+struct Step {
+  float time = 0;           // the seconds of the run that have passed, which are not clamped
+  bool isReverse = false;   // the run goes from the end to the start
+  bool isUnscaled = false;  // the owner goes by unscaled time
+  bool isJump = false;      // the owner is put at another time, whatever its unit does, and not played up to there
+  bool isReset = false;     // the jump leads back: all goes to where it has set out
+  RunId run = 0;
+};
+
 // An instruction whose effect follows a time line, so that an owner can put it at any time. Its class says
 // `using Instruction::Evaluate;` beside the Evaluate that it adds; TimebasedCore keeps its time.
 class ITimebasedInstruction : public rt::Interface {
@@ -165,6 +179,8 @@ class ITimebasedInstruction : public rt::Interface {
   virtual float GetDuration() const = 0;
   // Evaluates the instruction as if so many seconds of its run had passed.
   virtual EvalResult Evaluate(float currentTime) = 0;
+  // Evaluates the instruction as its owner orders it.
+  virtual EvalResult Evaluate(const Step& step);
 };
 
 namespace InstructionExtensions {

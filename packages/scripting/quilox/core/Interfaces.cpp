@@ -13,6 +13,7 @@ RT_CLASS(IReInitialize);
 RT_CLASS(IIdObject);
 RT_CLASS(IVariableReference);
 RT_CLASS(ITrigger, RT_BASES(IRequireInitialize));
+RT_CLASS(IHoldsScriptsBack);
 RT_CLASS(IDrawGizmosSelected);
 RT_CLASS(IBasicLogicUnit,
          RT_BASES(IIdObject, Plainkit::IDestroyable, IPossibleErrorSource, IRequireInitialize, IReInitialize));

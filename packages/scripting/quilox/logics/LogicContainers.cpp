@@ -29,15 +29,30 @@ void BaseLogicContainer::OnRelease() { LogicUnitMaster::Unregister(GetLogicUnit(
 
 void BaseLogicContainer::OnEnabled() {
   if (!playOnEnable) return;
-  Run();
+  BeginByItself();
   _started = true;
 }
 
 void BaseLogicContainer::OnStarted() {
-  if (!std::exchange(_started, true) && playOnStart) Run();
+  if (!std::exchange(_started, true) && playOnStart) BeginByItself();
+}
+
+void BaseLogicContainer::BeginByItself() {
+  _isHeldBack = false;
+  for (rt::Ref<rt::Transform> above = GetTransform(); above && !_isHeldBack; above = above->GetParent()) {
+    auto holder = above->GetComponent<IHoldsScriptsBack>();
+    _isHeldBack = holder && holder->GetHoldsScriptsBack();
+  }
+  if (!_isHeldBack) Run();
+}
+
+void BaseLogicContainer::LetBegin(const rt::Ref<rt::SceneObject>& object) {
+  for (const auto& script : object->GetComponentsInChildren<BaseLogicContainer>())
+    if (script && script->_isHeldBack) script->BeginByItself();
 }
 
 void BaseLogicContainer::OnDisabled() {
+  _isHeldBack = false;
   if (pauseOnDisable) Pause();
   // What the script moves may be gone when both are destroyed. A stop may lead the time to the start without the clips,
   // which would then not be put back any more.
@@ -54,6 +69,9 @@ rt::Ref<IBasicLogicUnit> BaseLogicContainer::GetUnitOrComplain() const {
 void BaseLogicContainer::Run() {
   rt::Ref<IBasicLogicUnit> unit = GetUnitOrComplain();
   if (!unit) return;
+  if (unit->GetState() == LogicUnitState::Created)
+    return DLog::LogError(GetName() + ": the script cannot run before its object has been active",
+                          GetSceneObject().Get());
   if (restartOnPlay) unit->Stop();
   unit->Run();
 }
@@ -79,20 +97,17 @@ void BaseLogicContainer::Tick(float deltaTime) {
 void OneLineLogicContainer::Goto(float time) {
   auto timed = rt::Cast<ITimebasedInstruction>(_logicUnit->instruction);
   if (!timed) return;
-  // On the way back it keeps the start that it had.
-  bool wasReverse = timed->GetIsReverse();
-  timed->SetIsReverse(time < timed->GetNormalizedTime() * timed->GetDuration());
-  timed->Evaluate(time);
-  timed->SetIsReverse(wasReverse);
+  const bool isBack = time < timed->GetNormalizedTime() * timed->GetDuration();
+  timed->Evaluate(Step{.time = time, .isReverse = isBack, .isJump = true, .isReset = isBack});
 }
 
 void OneLineLogicContainer::ResetToStart() {
   rt::Ref<Instruction> instruction = _logicUnit->instruction;
-  if (!rt::Is<ITimebasedInstruction>(instruction)) return;
+  auto timed = rt::Cast<ITimebasedInstruction>(instruction);
   // One that has not played yet has moved nothing. One with an error has been reported already, and has no first frame
   // to go back to.
-  if (instruction->GetState() == InstructionState::Ready || !instruction->CanEvaluate()) return;
-  Goto(0);
+  if (!timed || instruction->GetState() == InstructionState::Ready || !instruction->CanEvaluate()) return;
+  timed->Evaluate(Step{.isReverse = true, .isJump = true, .isReset = true});
   // The next play begins afresh: the object may stand elsewhere by then.
   if (_logicUnit->GetState() == LogicUnitState::Paused) Stop();
 }

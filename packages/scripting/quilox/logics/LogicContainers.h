@@ -17,6 +17,8 @@ namespace Quillfox {
 // Hosts a unit that is authored inside the component, and plays it as the component is enabled and disabled.
 class BaseLogicContainer : public ErrorCollectorOwner, public virtual ILogicUnitContainer {
   RT_OBJECT(BaseLogicContainer)
+  // Without it, a script that the disabling has interrupted does not go on when the object is shown again. That is
+  // meant so, as docs/scripting.md says.
   bool playOnEnable = true;
   // Runs the unit at the component's start, unless enabling has done so.
   bool playOnStart = false;
@@ -26,6 +28,9 @@ class BaseLogicContainer : public ErrorCollectorOwner, public virtual ILogicUnit
   bool restartOnPlay = false;
   // Disabling puts a time-based script back to its first frame.
   bool resetOnDisable = true;
+
+  // Lets the scripts begin that were held back on the object and below it.
+  static void LetBegin(const rt::Ref<rt::SceneObject>& object);
 
   virtual void Run();
   virtual void Pause();
@@ -45,8 +50,10 @@ class BaseLogicContainer : public ErrorCollectorOwner, public virtual ILogicUnit
 
  private:
   rt::Ref<IBasicLogicUnit> GetUnitOrComplain() const;
+  void BeginByItself();
 
   bool _started = false;
+  bool _isHeldBack = false;
 };
 
 // A container of a unit of class T, with hooks around its creation and its start.

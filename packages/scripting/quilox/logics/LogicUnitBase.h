@@ -6,8 +6,7 @@
 
 namespace Quillfox {
 
-// The payload of "Quilox/LogicUnit/<unit id>/StateChange", which every change of a unit's state emits. In a topic, "_"
-// stands for the slashes and wildcards of an id.
+// The payload of "Quilox/LogicUnit/<unit id>/StateChange", which every change of a unit's state emits.
 struct LogicUnitStateChangeSignal {
   RT_RECORD(LogicUnitStateChangeSignal)
   std::string Id;

@@ -45,7 +45,7 @@ class MonoRadioEmitter : public MonoRadioEmitterBase {
   void EmitDataBool() { Emit(dataBool); }
 
  private:
-  // What an authored call of "Emit" comes to: the type of its argument is that of the signal.
+  // What an authored call of "Emit" comes to. A constant argument in content is always a text.
   void EmitArgument(rt::Box data) { Emit({data, data.GetObject() ? nullptr : data.GetType()}); }
 };
 

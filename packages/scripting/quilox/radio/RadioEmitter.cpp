@@ -70,11 +70,20 @@ void RadioEmitterPropSync::SetUp() {
   RadioEmitterBase::SetUp();
   TearDown();
   if (IsValidAndOn(emitOnPropertyChanged))
-    property->GetOnValueChanged()->AddListener({rt::WeakRef(this), &RadioEmitterPropSync::Emit});
+    property->AddSourceListener({rt::WeakRef(this), &RadioEmitterPropSync::OnPropertyChanged});
 }
 
 void RadioEmitterPropSync::TearDown() {
-  if (property) property->GetOnValueChanged()->RemoveListener({rt::WeakRef(this), &RadioEmitterPropSync::Emit});
+  if (property) property->RemoveSourceListener({rt::WeakRef(this), &RadioEmitterPropSync::OnPropertyChanged});
+}
+
+void RadioEmitterPropSync::OnPropertyChanged() {
+  if (_isEmitting) return;
+  struct End {
+    bool& isEmitting;
+    ~End() { isEmitting = false; }
+  } end{_isEmitting = true};
+  Emit();
 }
 
 void RadioEmitterPropSync::Emit() {

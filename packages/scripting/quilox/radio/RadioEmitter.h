@@ -14,7 +14,9 @@ class RadioEmitterBase : public FieldInitializer {
   rt::Ref<StringRef> channel;
   rt::Ref<FloatRef> range = VRef::Basic::Float(-1);  // A negative one reaches every receiver.
   rt::Ref<BoolRef> isRangedByCanvas;
-  rt::Ref<BoolRef> affectAxisX, affectAxisY, affectAxisZ;  // Which axes count in the distance.
+  // Which axes count in the distance.
+  rt::Ref<BoolRef> affectAxisX = VRef::Basic::Bool(true), affectAxisY = VRef::Basic::Bool(true),
+                   affectAxisZ = VRef::Basic::Bool(true);
   rt::Ref<TransformRef> transform;
 
   void Initialize(const InitializeContext& ctx, bool onlyEssentials) override;
@@ -62,6 +64,10 @@ class RadioEmitterPropSync : public RadioEmitterBase {
   // Stops following the variable's changes.
   void TearDown();
   void Emit();
+
+ private:
+  void OnPropertyChanged();
+  bool _isEmitting = false;  // a receiver may write the variable
 };
 
 // Triggers have channels of their own, so that they never mix with data of the same channel name.

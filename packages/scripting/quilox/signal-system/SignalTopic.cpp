@@ -9,6 +9,11 @@ namespace {
 
 constexpr size_t kMaxBytesPerUnit = 3;
 
+// What means something in a topic.
+constexpr std::string_view kSigns = "/+#";
+// Returns the character that stands for a sign in a segment.
+std::string StandInFor(char sign) { return {'\xEE', '\x80', char(sign | 0x80)}; }
+
 void CheckLength(std::string_view topic) {
   if (topic.size() <= SignalHelper::kMaxLength || rt::LengthInUnits(topic) <= SignalHelper::kMaxLength) return;
   throw rt::IndexOutOfRangeException("topic string is too long, topic length limit is 512 characters(include slashes)");
@@ -71,11 +76,16 @@ NodeType SignalHelper::GetNodeType(std::string_view segment) {
 }
 
 std::string_view SignalHelper::AsSegment(std::string_view text, std::string& room) {
-  constexpr std::string_view kSpecial = "/+#";
-  if (text.find_first_of(kSpecial) == text.npos) return text;
+  if (text.find_first_of(kSigns) == text.npos) return text;
   room = text;
-  for (char& c : room) c = kSpecial.find(c) == kSpecial.npos ? c : '_';
+  for (char sign : kSigns) room = rt::Replace(room, {&sign, 1}, StandInFor(sign));
   return room;
+}
+
+std::string SignalHelper::AsText(std::string_view segment) {
+  std::string text(segment);
+  for (char sign : kSigns) text = rt::Replace(text, StandInFor(sign), {&sign, 1});
+  return text;
 }
 
 void SignalHelper::CheckArgument(std::string_view argument, std::string_view name) {
@@ -118,31 +128,23 @@ void SignalTopicInfo::ForEachSegments(const rt::Action<std::string_view, int>& c
 
 std::vector<std::string> SignalTopicInfo::ToArray() const { return rt::Split(_topic, "/"); }
 
-// The room is counted as the pool hands it out. The buffer itself holds the longest topic from the start.
-SignalTopicBuilder::SignalTopicBuilder(int room)
-    : _topic(SignalHelper::kMaxLength * kMaxBytesPerUnit), _room(int(std::bit_ceil(unsigned(std::max(room, 16))))) {}
+SignalTopicBuilder::SignalTopicBuilder() : _topic(SignalHelper::kMaxLength * kMaxBytesPerUnit) {}
 
 SignalTopicBuilder SignalTopicBuilder::Create(int length) {
   if (length > SignalHelper::kMaxLength) ThrowNoRoom();
-  return SignalTopicBuilder(length);
+  return {};
 }
 
 void SignalTopicBuilder::CheckInUse() const {
   if (_position < 0) throw rt::ObjectDisposedException("Quillfox.SignalTopicBuilder");
 }
 
-void SignalTopicBuilder::Grow(int needed) {
-  int room = _room < 64 ? 128 : std::min(2 * _room, SignalHelper::kMaxLength);
-  if (room - _room < needed) ThrowNoRoom();
-  _room = room;
-}
-
 SignalTopicBuilder& SignalTopicBuilder::AddSegment(std::string_view segment, std::string_view) {
   CheckInUse();
-  int needed = int(rt::LengthInUnits(segment)) + (_position > 0);
-  if (_room - _position < needed) Grow(needed);
+  const int end = _position + int(rt::LengthInUnits(segment)) + (_position > 0);
+  if (end > SignalHelper::kMaxLength) ThrowNoRoom();
   _topic.Append(segment);
-  _position += needed;
+  _position = end;
   return *this;
 }
 

@@ -52,8 +52,11 @@ class SignalHelper {
   static NodeType GetNodeType(std::string_view segment);
   // Throws when a text that is to become a segment is empty or holds a slash.
   static void CheckArgument(std::string_view argument, std::string_view name);
-  // Returns an author's text as one segment, with "_" for slashes and wildcards. `room` holds it if it had any.
+  // Returns an author's text as one segment: each slash and wildcard in it becomes a private character, U+E000 and its
+  // own code. `room` holds the segment if there was any.
   static std::string_view AsSegment(std::string_view text, std::string& room);
+  // Returns the text that has become this segment.
+  static std::string AsText(std::string_view segment);
 
   // Appends the segment at `position`, after a slash unless nothing has been written yet, and moves `position` on.
   static void BuildTopicChars(std::span<char> chars, std::string_view segment, size_t& position);
@@ -92,8 +95,8 @@ class SignalTopicInfo {
   int _slashCount;
 };
 
-// Puts a topic together segment by segment. Its room grows by one step at a time and a segment that is larger than the
-// step is refused: create it with the length of all segments. After Build, BuildString or Release it is of no more use.
+// Puts a topic together segment by segment. What is too long for the bus is refused. After Build, BuildString or
+// Release it is of no more use.
 //
 //   auto topic = SignalTopicBuilder::Create(12).AddSegment("Quilox").AddSegment("Radio").Build();
 class SignalTopicBuilder {
@@ -106,13 +109,11 @@ class SignalTopicBuilder {
   void Release();
 
  private:
-  explicit SignalTopicBuilder(int room);
+  SignalTopicBuilder();
   void CheckInUse() const;
-  void Grow(int needed);
 
   ZeroAllocTopicString _topic;
-  int _room;
-  int _position = 0;  // -1 after its use
+  int _position = 0;  // in 16-bit units; -1 after its use
 };
 
 }  // namespace Quillfox

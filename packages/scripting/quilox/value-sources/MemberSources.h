@@ -15,24 +15,21 @@ rt::Type::Found FindValueMember(const rt::Ref<rt::Object>& object, const std::st
 template <class T>
 class MemberRefType : public IReferenceTypeOf<T> {
  public:
-  T GetValue() final { return ReadMember(GetTarget(), propertyName).template Get<T>(); }
+  T GetValue() final { return ReadMember(this->GetTarget(), propertyName).template Get<T>(); }
   bool SetValue(const T& value) final {
     rt::Ref self(this);
     if (SameValue(GetValue(), value)) return false;
-    WriteMember(GetTarget(), propertyName, value);
+    WriteMember(this->GetTarget(), propertyName, value);
     this->NotifyValueChanged();
     return true;
   }
   bool GetIsReadOnly() const final {
-    rt::Type::Found member = FindValueMember(GetTarget(), propertyName);
+    rt::Type::Found member = FindValueMember(this->GetTarget(), propertyName);
     return member && member->readOnly;
   }
 
   std::string propertyName;
   RT_TEMPLATE_OBJECT(MemberRefType, RT_BASES(IReferenceTypeOf<T>), RT_FIELD(propertyName))
-
- protected:
-  virtual rt::Ref<rt::Object> GetTarget() const = 0;
 };
 
 // A member of the object that another variable holds at the moment. That variable is initialised with this source.
@@ -43,12 +40,10 @@ class VariablePropValRefType : public MemberRefType<T> {
     if (variable) variable->Initialize(ctx.WithName("variable"), onlyEssentials);
   }
   bool GetIsValid() const final { return variable && variable->GetIsValid() && !this->propertyName.empty(); }
+  rt::Ref<rt::Object> GetTarget() const final { return variable ? variable->GetRawValue().GetObject() : nullptr; }
 
   rt::Ref<VariableReferenceBase> variable;
   RT_TEMPLATE_OBJECT(VariablePropValRefType, RT_BASES(MemberRefType<T>), RT_FIELD(variable).With(rt::ByReference))
-
- private:
-  rt::Ref<rt::Object> GetTarget() const final { return variable ? variable->GetRawValue().GetObject() : nullptr; }
 };
 
 class VariablePropValVector2RefType : public VariablePropValRefType<rt::Vector2> {
@@ -66,12 +61,10 @@ template <class T>
 class CompValRefType : public MemberRefType<T> {
  public:
   bool GetIsValid() const final { return bool(FindValueMember(targetObject, this->propertyName)); }
+  rt::Ref<rt::Object> GetTarget() const final { return targetObject; }
 
   rt::Ref<rt::EngineObject> targetObject;
   RT_TEMPLATE_OBJECT(CompValRefType, RT_BASES(MemberRefType<T>), RT_FIELD(targetObject))
-
- private:
-  rt::Ref<rt::Object> GetTarget() const final { return targetObject; }
 };
 
 class CompValFloatRefType : public CompValRefType<float> {

@@ -124,6 +124,16 @@ T VariableReferenceBaseOf<T>::ReadSource() {
 }
 
 template <class T>
+T VariableReferenceBaseOf<T>::RequireSource(const char* field) {
+  if (_typedView.IsNull()) ThrowMissing(field);
+  try {
+    return static_cast<IReferenceTypeOf<T>*>(_typedView.Get())->GetValue();
+  } catch (...) {
+    ThrowUnreadable(field);
+  }
+}
+
+template <class T>
 void VariableReferenceBaseOf<T>::SetValue(const T& value) {
   try {
     if (!_typedView.IsNull()) static_cast<IReferenceTypeOf<T>*>(_typedView.Get())->SetValue(value);

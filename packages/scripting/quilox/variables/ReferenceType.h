@@ -20,6 +20,8 @@ class IReferenceType : public rt::Object, public virtual IRequireInitialize {
   // Returns true when the value has changed. A box of another type is an InvalidCastException.
   virtual bool SetRawValue(const rt::Box& value) = 0;
   virtual bool GetIsValid() const { return true; }
+  // Returns the object whose member the value is, or none for a value that lies in the source.
+  virtual rt::Ref<rt::Object> GetTarget() const { return nullptr; }
   // Authoring tools call these to put the starting value back, and to announce a value written into the fields.
   virtual void EditorResetValue() {}
   virtual void EditorOnValueChanged() { NotifyValueChanged(); }

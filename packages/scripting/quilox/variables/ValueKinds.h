@@ -111,5 +111,9 @@ bool SameValue(const T& a, const T& b) {
   if constexpr (std::is_floating_point_v<T>) return a == b || (a != a && b != b);
   return a == b;
 }
+// Boxed values are also of one type.
+inline bool SameValue(const rt::Box& a, const rt::Box& b) {
+  return a.Is<float>() && b.Is<float>() ? SameValue(a.Get<float>(), b.Get<float>()) : a == b;
+}
 
 }  // namespace Quillfox

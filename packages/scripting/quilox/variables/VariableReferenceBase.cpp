@@ -48,7 +48,7 @@ void VariableReferenceBase::Initialize(const InitializeContext& ctx, bool onlyEs
 }
 
 void VariableReferenceBase::InitializeVariable(bool onlyEssentials) {
-  if (&_referenceType->GetValueType() != &GetValueType()) {
+  if (!IsOfValueType()) {
     throw rt::InvalidOperationException(
         fmt::format("_referenceType must implement IReferenceType<{}>!", GetValueType().GetName()));
   }
@@ -84,6 +84,14 @@ rt::Ref<Plainkit::SimpleEvent> VariableReferenceBase::GetOnValueChanged() {
   return _onValueChanged;
 }
 
+void VariableReferenceBase::AddSourceListener(rt::Action<> listener) {
+  if (_referenceType) _referenceType->AddOnValueChanged(std::move(listener));
+}
+
+void VariableReferenceBase::RemoveSourceListener(const rt::Action<>& listener) {
+  if (_referenceType) _referenceType->RemoveOnValueChanged(listener);
+}
+
 void VariableReferenceBase::RefTypeOnValueChanged() {
   if (_onValueChanged) _onValueChanged->Trigger();
   if (_raiseTypedEvent) _raiseTypedEvent(*this);
@@ -96,6 +104,15 @@ rt::Box VariableReferenceBase::GetRawValue() {
     EncounterCurrentError();
   }
   return {};
+}
+
+rt::Box VariableReferenceBase::RequireValue(const char* field) {
+  if (!_referenceType) ThrowMissing(field);
+  try {
+    return _referenceType->GetRawValue();
+  } catch (...) {
+    ThrowUnreadable(field);
+  }
 }
 
 bool VariableReferenceBase::SetRawValue(const rt::Box& value) {
@@ -113,9 +130,7 @@ void VariableReferenceBase::CheckWritable() const {
 }
 
 // Content may have replaced the source that a constructor gave.
-void VariableReferenceBase::AfterLoad() {
-  if (_typedView != _referenceType) SetTypedView(nullptr);
-}
+void VariableReferenceBase::AfterLoad() { SetTypedView(IsOfValueType() ? _referenceType : nullptr); }
 
 void VariableReferenceBase::EncounterCurrentError() {
   rt::Ref self(this);
@@ -128,6 +143,13 @@ rt::Ref<Error> VariableReferenceBase::DoCreateError(const std::exception_ptr& ex
 
 rt::Ref<Error> VariableReferenceBase::DoExpandError(rt::Ref<Error> err) {
   return rt::New<VarRefError>(err, _name, this);
+}
+
+void ThrowMissing(const char* field) { throw rt::NullReferenceException(fmt::format("\"{}\" is missing", field)); }
+
+void ThrowUnreadable(const char* field) {
+  const std::exception_ptr reason = std::current_exception();
+  throw VariableInvalidException(fmt::format("\"{}\" cannot be read: {}", field, rt::MessageOf(reason)), reason);
 }
 
 int CountOf(const rt::Box& collection) {

@@ -37,11 +37,19 @@ class VariableReferenceBase : public PossibleErrorSource<VarRefError>,
   void CheckWritable() const final;
   void NoteTickMemory(TickMemory& memory) const final;
 
+  // Returns the object whose member the value is, or none for a value that lies in the variable.
+  rt::Ref<rt::Object> GetTarget() const { return _referenceType ? _referenceType->GetTarget() : nullptr; }
   rt::Box GetRawValue();
+  // Returns the same, but throws, with that name of a field, when there is no source and when it fails.
+  rt::Box RequireValue(const char* field);
   // Returns false when the source has refused the value, which is in the error records then.
   bool SetRawValue(const rt::Box& value);
-  // Is triggered inside the write that changes the source's value.
+  // Is triggered inside the write that changes the source's value. It does not tell its listeners what one of them
+  // changes: one that takes a value back would else act on it twice. That is meant so, as docs/scripting.md says.
   rt::Ref<Plainkit::SimpleEvent> GetOnValueChanged();
+  // Tells every change, also those that listeners make. What mirrors a value listens here.
+  void AddSourceListener(rt::Action<> listener);
+  void RemoveSourceListener(const rt::Action<>& listener);
 
  protected:
   VariableReferenceBase(rt::Ref<IReferenceType> refType, bool isTyped);
@@ -53,6 +61,7 @@ class VariableReferenceBase : public PossibleErrorSource<VarRefError>,
 
   // Takes the source as one of this value type, or none.
   void SetTypedView(rt::Ref<IReferenceType> source);
+  bool IsOfValueType() const { return _referenceType && &_referenceType->GetValueType() == &GetValueType(); }
 
   rt::Ref<IReferenceType> _typedView;  // the source, once it is known to be of this value type
   const void* _constant = nullptr;     // where its value lies, if it is a constant
@@ -76,12 +85,25 @@ class VariableReferenceBase : public PossibleErrorSource<VarRefError>,
   bool _isConnected = false;  // a full initialisation has succeeded
 };
 
+// Says that a field holds nothing.
+[[noreturn]] void ThrowMissing(const char* field);
+// Says that a field cannot be read, and takes the reason from the exception that is being handled.
+[[noreturn]] void ThrowUnreadable(const char* field);
+
 template <class T>
 class VariableReferenceBaseOf : public VariableReferenceBase {
   RT_OBJECT(VariableReferenceBaseOf)
   // Until the reference is initialised these give the default and drop the value, unless it was made with a typed
-  // source.
+  // source or loaded.
   T GetValue() { return _constant ? *static_cast<const T*>(_constant) : ReadSource(); }
+  // Like that of the base, and throws for an absent or destroyed object as well.
+  T RequireValue(const char* field) {
+    T value = _constant ? *static_cast<const T*>(_constant) : RequireSource(field);
+    if constexpr (requires { value.IsNull(); }) {
+      if (!value) ThrowMissing(field);
+    }
+    return value;
+  }
   void SetValue(const T& value);
   const rt::Type& GetValueType() const final;
 
@@ -93,7 +115,16 @@ class VariableReferenceBaseOf : public VariableReferenceBase {
 
  private:
   T ReadSource();
+  T RequireSource(const char* field);
 };
+
+// Returns what an instruction is about to write, or writes to. Unlike GetValue it throws, with the field's name, where
+// there is no variable or no value: a default in its place would, for instance, put an object at the origin.
+template <class Variable>
+auto Require(const rt::Ref<Variable>& variable, const char* field) {
+  if (variable.IsNull()) ThrowMissing(field);
+  return variable->RequireValue(field);
+}
 
 // Returns the size of the list or map in the box. NotImplementedException when it holds neither.
 int CountOf(const rt::Box& collection);

@@ -161,8 +161,7 @@ TEST_F(AppDataTest, AWaitingLanguageIsLaidOverThePackagesFiles) {
   WriteRecord(kWaiting, "0.0.0", {"fr", "de"});
   Start();
   CacheModulesCtrl::AddCacheModules({"Main", "Other", "Main"});
-  CacheModulesCtrl::UpdataModuleIDs();
-  EXPECT_EQ(CacheModulesCtrl::CacheModuleIDs, Texts{"Main"});
+  EXPECT_EQ(CacheModulesCtrl::CacheModuleIDs, Texts());
   EXPECT_EQ(CacheModulesCtrl::GetCacheModule("Main")->GetMergeBundlesSubAppDat()->GetMD5("de"), "0.0.0");
   EXPECT_EQ(CacheModulesCtrl::GetCacheModule("Other")->GetMergeBundlesSubAppDat()->IsDownloadDone, 0);
   EXPECT_EQ(Served(), "package");
@@ -170,11 +169,12 @@ TEST_F(AppDataTest, AWaitingLanguageIsLaidOverThePackagesFiles) {
   loop.Run(CacheModulesCtrl::CheckCopyFromCacheAssetsAsync());
   EXPECT_EQ(Served(), "package+update");
   EXPECT_EQ(Record(), "1.1.9 base:1.1.9 fr:0.0.0 de:0.0.0");
+  EXPECT_EQ(CacheModulesCtrl::CacheModuleIDs, Texts{"Main"}) << "the next launch has to load it anew";
   EXPECT_FALSE(BuildInModulesCtrl::IsBuildInModule("Main"));
   EXPECT_FALSE(rt::Directory::Exists(app / kWaiting));
 }
 
-TEST_F(AppDataTest, AMergeThatFailsAtAnyFileClaimsNothingAndIsMadeAgain) {
+TEST_F(AppDataTest, AMergeThatFailsAtAnyFileChangesNothingAndIsMadeAgain) {
   for (auto& name : kNames) {
     SCOPED_TRACE(name);
     rt::Directory::Delete(app / kMain);
@@ -184,9 +184,8 @@ TEST_F(AppDataTest, AMergeThatFailsAtAnyFileClaimsNothingAndIsMadeAgain) {
     Block(name);
     loop.Run(CacheModulesCtrl::CheckCopyFromCacheDirs());
     EXPECT_TRUE(log.Contains("The update of Main cannot be merged"));
-    EXPECT_EQ(Files::ReadData(app / kMain)->GetMD5("base"), "");
+    EXPECT_EQ(Files::ReadData(app / kMain)->GetMD5("base"), "1.1.9");
     rt::Directory::Delete(app / (kMain + name));
-    // This launch may copy the package over what has been merged so far.
     Start();
     EXPECT_EQ(Served(), "update");
     EXPECT_EQ(Main()->GetVersion()->GetMD5("base"), "1.2.0");

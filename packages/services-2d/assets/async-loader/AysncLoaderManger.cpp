@@ -21,7 +21,7 @@ namespace Kestrum::Modules::Addressable {
 
 using Framework::Schedulers::Scheduler;
 
-static const rt::StateReset reset([] { AysncLoaderManger::ignoreClearModules.clear(); }, rt::Until::ProcessEnds);
+static const rt::StateReset reset([] { AysncLoaderManger::ignoreClearModules.clear(); });
 
 rt::Routine AysncLoaderManger::Initialize() {
   Dispose();

@@ -336,6 +336,11 @@ TEST_F(ModuleAssetsTest, ScriptsReadNoFilesOfOthers) {
     catalog.assets = {{.name = name, .types = {"rt.TextAsset"}, .bundle = "b.bundle", .nameInBundle = "key.txt"}};
     loop.Run(CatalogKit::LoadCatalogForLua(app.Write("data/" + id + "/catalog.json", rt::ToJson(catalog)), id, false));
     EXPECT_EQ(Text(name), number == 1 ? "inner" : "none") << folder;
+    // That of another app could name any folder.
+    catalog.appId = "spy";
+    const std::string path = app.Write("data/" + id + "/spy.json", rt::ToJson(catalog));
+    for (bool async : {false, true})
+      EXPECT_THROW(loop.Run(CatalogKit::LoadCatalogForLua(path, id + "spy", async)), rt::UnauthorizedAccessException);
   }
 }
 

@@ -6,6 +6,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/crypto/Cipher.h"
+#include "engine/device/AndroidDevice.h"
 #include "engine/device/Preferences.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
@@ -259,6 +260,12 @@ TEST(PreferenceEncryptor, GivesThePublishedVectorsAndChecksItsKeys) {
   const rt::Bytes empty = rt::New<DefaultEncryptor>()->Encode("");
   DefaultEncryptor::DEFAULT_KEY = "another key here";
   EXPECT_THROW(rt::New<DefaultEncryptor>()->Decode(empty), rt::CryptographicException);
+
+  // The app's manifest goes first.
+  constexpr std::string_view kKey = "a key of the app", kVector = "and its vector !";
+  rt::AndroidDevice::Get().metaData = {{"PreferencesKey", rt::ToBase64(kKey)},
+                                       {"PreferencesVector", rt::ToBase64(kVector)}};
+  EXPECT_EQ(rt::New<DefaultEncryptor>()->Encode("text"), rt::EncryptAes("text", kKey, kVector));
 }
 
 }  // namespace

@@ -33,12 +33,10 @@ using Model = rt::Ref<BundleSubAppDataModel>;
 namespace {
 
 Model _serverData;
-const rt::StateReset reset(
-    [] {
-      _serverData = nullptr;
-      BundleSubAppData::HasData = false;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset([] {
+  _serverData = nullptr;
+  BundleSubAppData::HasData = false;
+});
 
 rt::Ref<Log::ILog> Logger() { return Log::LogManager::GetLogger<BundleSubAppData>(); }
 void WarnOfCaught() { Logger()->Warn(rt::ToText(std::current_exception())); }

@@ -3,6 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
+#include "engine/files/ScriptFiles.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/Threads.h"
 #include "engine/tasks/Turn.h"
@@ -29,13 +30,6 @@ constexpr float kRequestTimeout = 10;
 
 rt::Ref<Log::ILog> Logger(const rt::Object* run) { return Log::LogManager::GetLogger(run->GetType()); }
 
-// Reads it from the disk, since the cache's record may have a waiting update laid over it.
-Files::VersionInfo ReadOwnRecord(const std::string& folder) {
-  if (!Files::TryReadData(folder)) return nullptr;
-  return SubAppVersionInfo::FromJsonWithDownloadState(
-      rt::File::ReadAllText(rt::Path::Combine(folder, Files::FILE_NAME_VERSION)));
-}
-
 bool IsWaitingFolder(const std::string& subAppId, const std::string& folder) {
   const auto cached = CacheModulesCtrl::GetCacheModule(subAppId);
   return cached && rt::Path::GetFullPath(cached->GetTempResourceRoot() + "/") == rt::Path::GetFullPath(folder + "/");
@@ -59,7 +53,10 @@ std::string GetFolderOfId(const std::string& root, const std::string& subAppId) 
 
 SubAppDownloadRun::SubAppDownloadRun(std::string subAppId, std::string resRoot)
     : _subAppId(std::move(subAppId)), _resRoot(std::move(resRoot)) {
-  if (!Files::IsStreamingAssetPath(_resRoot)) rt::Directory::Create(_resRoot);
+  if (Files::IsStreamingAssetPath(_resRoot)) return;
+  // It is scripts that begin a download, and that can change the list of what there is.
+  rt::ScriptFiles::CheckPath(_resRoot);
+  rt::Directory::Create(_resRoot);
 }
 
 rt::Task<> SubAppDownloadRun::StartDownload() {
@@ -89,6 +86,11 @@ rt::Task<> SubAppDownloadRun::RunInTurn() {
   }
   if (_isDone || !co_await Run() || _isDone) co_return;
   PublishFolder();
+  // Of a module that is served from the package no game uses the installed folder, and whoever opens it next needs
+  // that.
+  if (_isWaiting && Files::IsStreamingAssetPath(BuildInModulesCtrl::GetResourceRoot(_subAppId)))
+    co_await rt::New<CacheModule>(_subAppId, _subAppId)->Merge();
+  if (_isDone) co_return;
   if (auto module = rt::Cast<BuildInModule>(BuildInModulesCtrl::GetBuildInModule(_subAppId))) module->UpdateVersion();
   _downPercent = _unzipPercent = 100;
   DL::defaultRequestTimeout = GetTimeoutAfterwards();
@@ -100,22 +102,23 @@ void SubAppDownloadRun::Plan() {
     throw rt::IOException("Nothing can be installed in the package: " + _resRoot);
   _subAppModel = BundleSubAppData::GetSubAppData(_subAppId);
   // The record of a folder that has lost its sub-app is not believed.
-  const Files::VersionInfo own = _isWaiting || Files::IsValid(_resRoot, false) ? ReadOwnRecord(_resRoot) : nullptr;
-  // An update that waits needs only what the installed folder lacks too.
-  auto archives = FindMissingArchives(_subAppModel, _isWaiting ? ReadMergedRecord(_subAppId, _resRoot) : own);
-  _bringsBase = std::ranges::any_of(archives, IsBase);
-  if (_bringsBase) {
-    // What the old folder has goes with it, and is fetched again.
-    const auto missing = std::exchange(archives, FindMissingArchives(_subAppModel, nullptr));
-    std::erase_if(archives, [&](const Archive& archive) {
-      const bool isMissing =
-          std::ranges::any_of(missing, [&](const Archive& each) { return each->Key == archive->Key; });
-      return !isMissing && (!own || own->GetMD5(archive->Key).empty());
-    });
-    _next.emplace(_resRoot);
+  const Files::VersionInfo own = _isWaiting || Files::IsValid(_resRoot, false) ? Files::TryReadData(_resRoot) : nullptr;
+  // An update that waits needs only what the copy in use lacks too. But what it has of a part will be laid over that.
+  const Files::VersionInfo current = _isWaiting ? ReadMergedRecord(_subAppId, _resRoot) : own;
+  auto isMissing = [&](const Archive& archive) {
+    const bool isOwn = own && std::ranges::count(own->KeyHashs, archive->Key, &SubAppVersionInfo::KeyHash::Key) > 0;
+    const Files::VersionInfo& record = isOwn ? own : current;
+    return !record || record->GetMD5(archive->Key) != archive->FileHash;
+  };
+  const auto offered = FindMissingArchives(_subAppModel, nullptr);
+  _bringsBase = std::ranges::any_of(offered, [&](const Archive& each) { return IsBase(each) && isMissing(each); });
+  if (_bringsBase) _next.emplace(_resRoot);
+  for (const Archive& archive : offered) {
+    // What the old folder has goes with it.
+    const bool isLost = _bringsBase && own && !own->GetMD5(archive->Key).empty();
+    if (isMissing(archive) || isLost) _downFileInfos.push_back(archive);
   }
-  _totalSize = SumSizes(archives);
-  _downFileInfos.assign(archives.begin(), archives.end());
+  _totalSize = SumSizes({_downFileInfos.begin(), _downFileInfos.end()});
 }
 
 void SubAppDownloadRun::Stop() {
@@ -237,7 +240,7 @@ rt::Task<bool> SubAppDownloadRun::UnzipFile(std::string filePath, std::string di
   const std::string record = rt::Path::GetFullPath(rt::Path::Combine(dir, Files::FILE_NAME_VERSION));
   auto place = [=](std::string name) -> std::string {
     if (keyword && name.starts_with(*keyword + "/")) name.erase(0, keyword->size() + 1);
-    if (name.empty() || IsDirectory(name)) return "";
+    if (name.empty() || IsDirectory(name) || rt::ScriptFiles::IsCode(name)) return "";
     const std::string target = rt::Path::Combine(dir, name);
     if (rt::Path::StaysInside(name)) return rt::Path::GetFullPath(target) == record ? "" : name;
     log->Warn("恶意ZIP文件：尝试解压到目标目录之外的位置: " + target);
@@ -259,8 +262,8 @@ rt::Task<bool> SubAppDownloadRun::UnzipFile(std::string filePath, std::string di
 
 bool SubAppDownloadRun::SaveMD5(const std::string& resRoot, const std::string& key, const std::string& hash,
                                 bool isDownloadDone) try {
-  Files::VersionInfo record = ReadOwnRecord(resRoot);
-  if (!record) record = rt::New<SubAppVersionInfo>();
+  const Files::VersionInfo before = Files::TryReadData(resRoot);
+  const Files::VersionInfo record = before ? before->Copy() : rt::New<SubAppVersionInfo>();
   // A new version need not have a new main archive.
   const bool isOfVersion = key == KeyResourceModel::kBase || isDownloadDone;
   if (isOfVersion && _subAppModel && _subAppModel->DefaultResource) TakeVersion(*record, *_subAppModel);

@@ -65,7 +65,7 @@ class SubAppDownloadRun : public rt::Object, public SubAppSys::ISubAppDownloadDe
   // server's version.
   bool SaveMD5(const std::string& resRoot, const std::string& key, const std::string& hash, bool isDownloadDone);
   // Unpacks the archive and deletes it. Entries below a folder that is named as the keyword go into `dir` itself; those
-  // that would lie outside it are left out with a warning, and so is a version record.
+  // that would lie outside it are left out with a warning, and so are a version record and compiled code.
   rt::Task<bool> UnzipFile(std::string filePath, std::string dir, int zipCount, std::optional<std::string> keyword);
 
  protected:

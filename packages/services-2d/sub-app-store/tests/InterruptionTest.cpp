@@ -95,8 +95,7 @@ class InterruptionTest : public Shop, public testing::WithParamInterface<std::tu
     EXPECT_TRUE(store->IsInstalled("garden") && store->CheckMD5("garden", false));
     EXPECT_EQ(store->LoadVersion("garden"), version);
     EXPECT_FALSE(loop.Run(store->NeedsUpdate("garden")));
-    // A merge lays the update over the old files.
-    if (scenario != Scenario::Waiting) EXPECT_NE(disk.contains(kGarden + "only-1"), disk.contains(kGarden + "only-2"));
+    EXPECT_NE(disk.contains(kGarden + "only-1"), disk.contains(kGarden + "only-2"));
     EXPECT_EQ(hostDownloader->GetRunningCount(), 0);
   }
   // Runs a request until the disk has changed so many times. Gives null when it ends before that.
@@ -195,7 +194,7 @@ TEST_F(FullDiskTest, ACopyOutOfThePackageAndAMergeAreMadeAgain) {
     }
     Launch();
     EXPECT_EQ(store->LoadVersion("garden"), "2.0.0");
-    EXPECT_FALSE(Read(kGarden).contains("app.version.json"));
+    EXPECT_EQ(Read(kGarden)["entries.json"], "1") << "what is not in use stays as it was";
 
     loop.Run(CacheModulesCtrl::CheckCopyFromCacheDirs());
     Offer("3.0.0", {packaged[0], next[1], packaged[2]});

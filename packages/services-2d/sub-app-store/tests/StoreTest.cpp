@@ -1,3 +1,5 @@
+#include "engine/core/StateReset.h"
+#include "engine/tasks/Turn.h"
 #include "engine/text/Json.h"
 #include "services-2d/sub-app-store/data/BundleServerInfo.h"
 #include "services-2d/sub-app-store/tests/Shop.h"
@@ -125,48 +127,53 @@ TEST_F(StoreTest, ALanguageWithoutItsSubAppIsNoSuccess) {
   for (Kind kind : kKinds) EXPECT_TRUE(Finish(Start(kind)).starts_with("[DataEmpty] The archives"));
 }
 
-// A built-in module whose copy out of the package, and with that a merge, takes until the test lets it go on.
-class SlowModule : public BuildInModule {
-  RT_LOCAL_OBJECT(SlowModule, BuildInModule)
-  SlowModule() : BuildInModule("garden", "E2dApp/garden") {}
-  rt::Task<> CheckCopyFromStreamingAssets(bool, bool, bool) override {
-    co_await goOn.GetTask();
-    SetUseStreamingAssetsPath(false);
-  }
-
-  rt::TaskSource<> goOn;
-};
-
 TEST_F(StoreTest, AMergeAndADownloadIntoEitherFolderTakeTurns) {
   const std::string waiting = "cache/app_temp/garden/";
   const auto old = ServeVersion("1"), next = ServeVersion("2");
   Offer("2.0.0", {old[0], next[1], next[2]});
-  for (auto [mergeIsFirst, target] : {std::pair{true, waiting}, {false, waiting}, {true, kGarden}, {false, kGarden}}) {
-    SCOPED_TRACE(target + (mergeIsFirst ? " after the merge" : ""));
-    for (const std::string& folder : {kGarden, kPackage + "garden/"})
-      Install(folder, "1.0.0", {old[0], old[1], old[2]});
+  CacheModulesCtrl::AddCacheModule("garden");
+  for (const std::string& target : {waiting, kGarden}) {
+    SCOPED_TRACE(target);
+    Install(kGarden, "1.0.0", {old[0], old[1], old[2]});
     Install(waiting, "2.0.0", {next[1]});
-    Launch();
-    auto module = rt::New<SlowModule>();
-    BuildInModulesCtrl::AddBuildInModule(module);
-    CacheModulesCtrl::Clears();
-    CacheModulesCtrl::AddCacheModule("garden");
-
-    rt::Task<> merge;
-    if (mergeIsFirst) merge = CacheModulesCtrl::CheckCopyFromCacheAssetsAsync();
+    auto merge = rt::Turn::TryTake(BuildInModulesCtrl::GetInstallRoot("garden"));
     Downloader downloader = Start(Kind::Bundle, app / target);
-    Step();
-    if (!mergeIsFirst) merge = CacheModulesCtrl::CheckCopyFromCacheAssetsAsync();
-    for (int i = 0; i < 100 && !run.IsCompleted(); ++i) Step();
-    EXPECT_EQ(run.IsCompleted(), !mergeIsFirst);
-    EXPECT_EQ(merge.IsCompleted(), !mergeIsFirst);
-    module->goOn.TrySetResult();
+    for (int i = 0; i < 100; ++i) Step();
+    EXPECT_FALSE(run.IsCompleted());
+    merge.reset();
+    // The start of a game waits for no download.
+    loop.Run(CacheModulesCtrl::CheckCopyFromCacheAssetsAsync());
+    EXPECT_FALSE(run.IsCompleted());
+    EXPECT_EQ(Read(kGarden)["lua/a"], "1");
     EXPECT_EQ(Finish(downloader), "");
 
     loop.Run(CacheModulesCtrl::CheckCopyFromCacheAssetsAsync());
     EXPECT_EQ(Read(kGarden)["lua/a"] + Read(kGarden)["res/a"], "22");
     EXPECT_TRUE(store->CheckMD5("garden", false));
   }
+}
+
+TEST_F(StoreTest, AnUpdateOfAPackagedModuleTakesNothingAwayAndReplacesNoNewerOne) {
+  const auto old = ServeVersion("1"), next = ServeVersion("2");
+  Install(kPackage + "garden/", "1.0.0", {old[0], old[1], old[2]});
+  app.Write(kPackage + "Config/application.properties.txt", "BUILD_IN_MODULE={\"garden\"}");
+  Launch();
+  CacheModulesCtrl::AddCacheModule("garden");
+  Offer("2.0.0", {next[0], old[1], old[2]});
+  ASSERT_EQ(Finish(Start(Kind::Single, CacheModulesCtrl::GetCacheModule("garden")->GetTempResourceRoot())), "");
+  Content garden = Read(kGarden);
+  EXPECT_EQ(garden["entries.json"] + garden["lua/a"] + garden["res/a"], "211");
+  EXPECT_TRUE(store->IsInstalled("garden") && store->CheckMD5("garden", false));
+  EXPECT_EQ(CacheModulesCtrl::CacheModuleIDs, Texts{"garden"});
+
+  // The app is updated, and ships a newer one than what still waits.
+  Install("cache/app_temp/garden/", "2.1.0", {next[1]});
+  Install(kPackage + "garden/", "3.0.0", ServeVersion("3"));
+  Launch();
+  EXPECT_EQ(store->GetSubAppVersionInfo("garden")->VersionCode, "3.0.0");
+  loop.Run(CacheModulesCtrl::CheckCopyFromCacheDirs());
+  EXPECT_EQ(store->LoadVersion("garden"), "3.0.0");
+  EXPECT_FALSE(rt::Directory::Exists(app / "cache/app_temp/garden"));
 }
 
 TEST_F(StoreTest, TheSingleDownloaderLeavesNoWifiForAnotherNetwork) {
@@ -299,6 +306,10 @@ TEST_F(StoreTest, TheFileIsReadAtTheFirstLookUpThatFindsItSound) {
   app.Write("data/E2dApp/server.dat", R"({"SubApps":[null,{"Id":"garden","Name":null,"LangResources":null}]})");
   EXPECT_FALSE(BundleSubAppData::GetDataInfo("garden"));
   EXPECT_EQ(KeysOf(BundleSubAppData::GetSubAppData("garden")->GetDownloadFiles("en", true)), "");
+  // The next game has a file of its own.
+  rt::StateReset::RunAll(rt::Until::GameEnds);
+  Info::GameRecordDataPath = app / "data/pond";
+  EXPECT_FALSE(BundleSubAppData::GetSubAppData("garden"));
 }
 
 TEST_F(StoreTest, TheProductListHasVersionsAsNumbers) {

@@ -115,6 +115,15 @@ TEST_F(InstalledAppTest, BundlesWithoutACatalogBringWhatTheyNeed) {
   EXPECT_FALSE(again);
   EXPECT_THROW(loop.Run(AssetBundleManager::LoadAssetAsync<TextAsset>("a.txt", "a.bundle")),
                rt::InvalidOperationException);
+
+  // A child may leave while the game loads. The next one has bundles of the same names.
+  loop.Run(AssetBundleManager::Init(data));
+  auto late = AssetBundleManager::LoadAssetAsync<TextAsset>("a.txt", "a.bundle");
+  AssetBundleManager::Cleanup();
+  InstallBundle("a.bundle", "a.txt", "rt.TextAsset", "third");
+  loop.Run(AssetBundleManager::Init(data));
+  EXPECT_FALSE(loop.Run(late));
+  EXPECT_EQ(loop.Run(AssetBundleManager::LoadAssetAsync<TextAsset>("a.txt", "a.bundle"))->GetText(), "third");
 }
 
 TEST_F(InstalledAppTest, ACatalogThatComesAfterTheUnloadIsDropped) {

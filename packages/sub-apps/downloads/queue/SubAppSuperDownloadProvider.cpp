@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/Describe.h"
+#include "engine/core/ModuleRelease.h"
 #include "engine/core/text/Format.h"
 #include "services/zqv/dl/DL.h"
 #include "sub-apps/downloads/queue/SubAppSuperDownloadEntry.h"
@@ -16,6 +17,12 @@ using ::ZQV::DL;
 namespace {
 
 constexpr int mostGivingWay = 99;
+
+const rt::ModuleRelease release([](const rt::Module& module) {
+  using ::Kestrum::Nimbo::SubAppSys::SuperDownload::SubAppSuperDownloadMan;
+  if (const auto queue = rt::Cast<SubAppSuperDownloadProvider>(SubAppSuperDownloadMan::GetCurrent()))
+    queue->RemoveHooksOf(module);
+});
 
 std::string FullNameOf(rt::Object& object) { return std::string(object.GetType().GetFullName()); }
 
@@ -212,6 +219,11 @@ void SubAppSuperDownloadProvider::AddDownloadableMiddleware(const rt::Ref<IDownl
 }
 void SubAppSuperDownloadProvider::RemoveDownloadableMiddleware(const rt::Ref<IDownloadableMiddleware>& middleware) {
   std::erase(_downloadableMiddlewares, middleware);
+}
+
+void SubAppSuperDownloadProvider::RemoveHooksOf(const rt::Module& module) {
+  rt::TakeOut(_stageHandlers, rt::IsOf(module));
+  rt::TakeOut(_downloadableMiddlewares, rt::IsOf(module));
 }
 
 rt::Task<std::exception_ptr> SubAppSuperDownloadProvider::Downloadable(Entry entry, rt::CancelToken token) {

@@ -56,6 +56,8 @@ class SubAppSuperDownloadProvider : public rt::Object,
   void RemoveStageHandler(const rt::Ref<IDownloadStageHandler>& handler) override;
   void AddDownloadableMiddleware(const rt::Ref<IDownloadableMiddleware>& middleware) override;
   void RemoveDownloadableMiddleware(const rt::Ref<IDownloadableMiddleware>& middleware) override;
+  // Lets go of the hooks of a game that ends.
+  void RemoveHooksOf(const rt::Module& module);
   // A new check cancels the one before, whichever entry that was for.
   rt::Task<std::exception_ptr> Downloadable(Entry entry, rt::CancelToken token) override;
   std::exception_ptr TriggerStageHandler(Stage stage, const Entry& entry) override;

@@ -167,6 +167,13 @@ TEST_F(QueueTest, HooksRefuseAndEndEntries) {
   });
   rt::Device::Get().reachability = rt::NetworkReachability::Local;
 
+  struct Parents : rt::Object {
+    RT_LOCAL_OBJECT(Parents)
+    rt::Task<std::exception_ptr> Ask(Entry, rt::CancelToken) { co_return nullptr; }
+  };
+  queue->AddDownloadableMiddleware(New<AsyncFuncDownloadableMiddleware>(
+      AsyncFuncDownloadableMiddleware::Func(rt::WeakRef(New<Parents>()), &Parents::Ask)));  // gone: all may pass
+
   // An interruption during the check is no end: the entry goes on later.
   rt::TaskSource<std::exception_ptr> answer;
   queue->AddDownloadableMiddleware(

@@ -246,6 +246,11 @@ TEST_F(Entities, WithoutAPlaceCarryNothing) {
   Ref<SEntity> placed = New<SEntity>("placed");
   EXPECT_EQ(placed->GetParentScene(), hall);
   EXPECT_EQ(hall->GetArea("default")->GetEntity("placed"), placed);
+  // What is loaded for a lamp may come when it has ended.
+  Ref<SEntity> lamp = placed->AddChild("lamp");
+  lamp->Dispose();
+  EXPECT_THROW(lamp->AddChild("a"), rt::NotSupportedException);
+  EXPECT_THROW(lamp->AddComp<Probe>("a"), rt::NotSupportedException);
 }
 
 // Components

@@ -1,6 +1,7 @@
 #include "sub-apps/frwk/time/Yielder.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/ModuleRelease.h"
 #include "engine/tasks/AsyncOperation.h"
 #include "engine/tasks/Time.h"
 #include "engine/tasks/Waits.h"
@@ -139,6 +140,9 @@ rt::Ref<IYielder> CoroutineResultConverter::ConvertResult(const rt::Box& result)
 }
 
 void CoroutineResultConverter::ClearEverything() { converters = MakeConverters(); }
+static const rt::ModuleRelease release([](const rt::Module& module) {
+  rt::TakeOut(CoroutineResultConverter::converters, rt::IsOf(module));
+});
 
 rt::Ref<IYielder> CustomYieldInstructionConverter::Convert(const rt::Box& result) {
   auto wait = rt::Cast<rt::CustomWait>(result.GetObject());

@@ -103,9 +103,10 @@ void SEntity::UpdateSceneObjectReference() {
   SetSceneObject(FRWKObjectRegistry::GetByName(parent->_sceneObject, std::span(&id, 1)));
 }
 
+bool SEntity::IsOrphan() const { return GetDestroyed() || (GetParentEntity().IsNull() && _parentArea.Lock().IsNull()); }
+
 rt::Ref<SEntity> SEntity::AddChild(const std::string& childId) {
-  if (GetParentEntity().IsNull() && _parentArea.Lock().IsNull())
-    throw rt::NotSupportedException("当前SEntity：" + id + "属于孤儿状态，不允许添加Child");
+  if (IsOrphan()) throw rt::NotSupportedException("当前SEntity：" + id + "属于孤儿状态，不允许添加Child");
   rt::Ref<SEntity> child = Empty(childId);
   AddChild(child);
   return child;
@@ -318,8 +319,7 @@ void SEntity::ClearEverything() {
 }
 
 bool SEntity::CheckSComp(const rt::Type& t) const {
-  if (GetParentEntity().IsNull() && _parentArea.Lock().IsNull())
-    throw rt::NotSupportedException("当前SEntity：" + id + "属于孤儿状态，不允许添加Component");
+  if (IsOrphan()) throw rt::NotSupportedException("当前SEntity：" + id + "属于孤儿状态，不允许添加Component");
   std::string name(t.GetFullName());
   if (t.IsAbstract() || t.IsInterface()) {
     rt::LogError("无法实例化：" + name);

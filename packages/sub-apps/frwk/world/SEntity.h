@@ -80,6 +80,8 @@ class SEntity : public SObject, public CompAccess {
 
   rt::Ref<SEntity> GetCompEntity() const override { return const_cast<SEntity*>(this); }
   const SEntity& GetRoot() const;
+  // It has no place, or has ended, and takes nothing.
+  bool IsOrphan() const;
   bool IsBelow(const SEntity& other) const;
   void IntoArea(const rt::Ref<SArea>& area);
   void ResetUpdateCycle(const rt::Ref<SArea>& oldArea, const rt::Ref<SArea>& newArea);

@@ -8,17 +8,17 @@ namespace Kestrum::Nimbo::SubAppSys::SuperDownload {
 using Answer = rt::Task<std::exception_ptr>;
 
 std::exception_ptr FuncDownloadableMiddleware::Downloadable(const Entry& entry) {
-  return _func ? _func(entry) : nullptr;
+  return _func.IsSilent() ? nullptr : _func(entry);
 }
 Answer FuncDownloadableMiddleware::DownloadableAsync(Entry, rt::CancelToken) { throw rt::NotSupportedException(); }
 
 std::exception_ptr AsyncFuncDownloadableMiddleware::Downloadable(const Entry&) { throw rt::NotSupportedException(); }
 Answer AsyncFuncDownloadableMiddleware::DownloadableAsync(Entry entry, rt::CancelToken token) {
-  return _func ? _func(entry, token) : Answer::FromResult(nullptr);
+  return _func.IsSilent() ? Answer::FromResult(nullptr) : _func(entry, token);
 }
 
 std::exception_ptr ActionStageHandler::OnStage(const rt::Ref<IDownloadEntry>& entry) {
-  return _func ? _func(entry) : nullptr;
+  return _func.IsSilent() ? nullptr : _func(entry);
 }
 
 RT_CLASS(IDownloadEntry, RT_BASES(Brio::IDestroyable, ZQV::IYieldableAndAwaitable));

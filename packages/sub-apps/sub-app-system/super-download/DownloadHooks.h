@@ -27,7 +27,7 @@ class IDownloadStageHandler : public rt::Interface {
   virtual std::exception_ptr OnStage(const rt::Ref<IDownloadEntry>& entry) = 0;
 };
 
-// The same made of functions. None lets everything pass.
+// The same made of functions. None, or one whose owner is gone, lets everything pass.
 class FuncDownloadableMiddleware : public rt::Object, public IDownloadableMiddleware {
   RT_OBJECT(FuncDownloadableMiddleware)
   using Func = rt::Delegate<std::exception_ptr(Entry)>;

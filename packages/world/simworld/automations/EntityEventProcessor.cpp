@@ -20,7 +20,7 @@ using rt::EqualsIgnoringCase;
 struct EntityEvent {
   bool isCommon, isCustom;
   std::string_view name;
-  std::string_view argument;
+  std::string argument;
   const EntityStateTransitionSignal* transition;  // null where the event is none
 
   bool Matches(const IEntityTrigger& anyTrigger) const {
@@ -65,7 +65,7 @@ void EntityEventProcessor::OnEntityEvent(const Quillfox::SignalTopicInfo& topic,
   std::string_view type = EntitySignalHelper::GetEventTypeSpan(topic);
   EntityEvent event{EqualsIgnoringCase(type, EntitySignalHelper::EVENT_TYPE_COMMON),
                     EqualsIgnoringCase(type, EntitySignalHelper::EVENT_TYPE_CUSTOM),
-                    EntitySignalHelper::GetEventNameSpan(topic), EntitySignalHelper::GetEventArgumentSpan(topic),
+                    EntitySignalHelper::GetEventNameSpan(topic), EntitySignalHelper::GetEventArgument(topic),
                     payload.TryGet<EntityStateTransitionSignal>()};
   RunReactions<IEntityTrigger>(registry->GetEntity(EntitySignalHelper::GetInstanceId(topic)),
                                [&](const IEntityTrigger& trigger) { return event.Matches(trigger); });

@@ -290,14 +290,29 @@ void EntityProperties::InitializeByData(rt::Ref<EntityData> data) {
   Restore<IEntityValueProperty>(*this, saved->GetOtherProps());
 }
 
+std::vector<std::pair<rt::Ref<IEntityValueProperty>, rt::Box>> EntityProperties::GetSavedValues() const {
+  std::vector<std::pair<rt::Ref<IEntityValueProperty>, rt::Box>> values;
+  const rt::Ref<SWEntity> entity = _ent.Lock();
+  const rt::Ref<EntityData> data = entity ? entity->GetEntityData() : nullptr;
+  const rt::Ref<EntityPropertyData> saved = data ? data->GetPropertyData() : nullptr;
+  if (!saved) return values;
+  for (const rt::Ref<IEntityProperty>& each : GetProperties()) {
+    auto isIn = [&](const auto& map) { return map && map->ContainsKey(OrEmpty(each->GetName())); };
+    const auto property = rt::Cast<IEntityValueProperty>(each);
+    if (property && (isIn(saved->GetStringProps()) || isIn(saved->GetIntProps()) || isIn(saved->GetFloatProps()) ||
+                     isIn(saved->GetBoolProps()) || isIn(saved->GetOtherProps())))
+      values.emplace_back(property, property->GetRawValue());
+  }
+  return values;
+}
+
 void EntityProperties::OnPropertyChange(const SignalTopicInfo& topic) {
   using EntityProps::ValueProperty;
   std::string_view type = EntityPropertyChangeSignalHelper::GetArgTypeSpan(topic);
-  // A name may hold characters that a topic cannot.
+  const std::string told = EntityPropertyChangeSignalHelper::GetPropertyName(topic);
+  // A topic has no white space at its end.
   const auto changed = std::ranges::find_if(GetProperties(), [&](const rt::Ref<IEntityProperty>& each) {
-    std::string room;
-    return each && rt::TrimEnd(SignalHelper::AsSegment(OrEmpty(each->GetName()), room)) ==
-                       EntityPropertyChangeSignalHelper::GetPropertyNameSpan(topic);
+    return each && rt::TrimEnd(OrEmpty(each->GetName())) == told;
   });
   const rt::Ref<IEntityProperty> property = changed == GetProperties().end() ? nullptr : *changed;
   rt::Ref<SWEntity> entity = _ent.Lock();

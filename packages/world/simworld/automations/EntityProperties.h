@@ -199,7 +199,7 @@ class EntityPropertyChangeSignalHelper {
   static std::string GetArgType(const ::Quillfox::SignalTopicInfo& topic) { return std::string(GetArgTypeSpan(topic)); }
   static std::string_view GetPropertyNameSpan(const ::Quillfox::SignalTopicInfo& topic) { return topic.GetSegment(6); }
   static std::string GetPropertyName(const ::Quillfox::SignalTopicInfo& topic) {
-    return std::string(GetPropertyNameSpan(topic));
+    return ::Quillfox::SignalHelper::AsText(GetPropertyNameSpan(topic));
   }
   // Returns "string", "int", "float", "bool" or the type's own name; "void" for no type.
   static std::string_view GetTypeString(const rt::Type* type);
@@ -233,6 +233,8 @@ class EntityProperties : public rt::Object,
   // Gives the properties their saved values, without any signal or action, and keeps the entity's data up to date from
   // then on.
   void InitializeByData(rt::Ref<EntityData> data);
+  // Returns the properties that are in the entity's data, and their present values.
+  std::vector<std::pair<rt::Ref<EntityProps::IEntityValueProperty>, rt::Box>> GetSavedValues() const;
   void Dispose() override;
 
   void BeforeSave() override {}

@@ -73,9 +73,7 @@ rt::Ref<EntityControllerBase> DebugKeyDownTrigger::Create(rt::Ref<SWEntity> enti
 }  // namespace EntityReactions
 
 bool ArgMatchingTrigger::ArgMatches(const ArgMatchingTrigger& trigger, std::string_view argument) {
-  // As it looks in a topic.
-  std::string room;
-  const std::string_view arg = Quillfox::SignalHelper::AsSegment(OrEmpty(trigger.arg), room);
+  const std::string& arg = OrEmpty(trigger.arg);
   auto matches = [&] {
     switch (trigger.matchMode) {
       case MatchMode::Equal:
@@ -87,7 +85,7 @@ bool ArgMatchingTrigger::ArgMatches(const ArgMatchingTrigger& trigger, std::stri
       case MatchMode::EndsWith:
         return rt::EndsWithIgnoringCase(argument, arg);
       case MatchMode::Regex:
-        return rt::Regex(OrEmpty(trigger.arg)).IsMatch(argument);
+        return rt::Regex(arg).IsMatch(argument);
     }
     throw rt::NotSupportedException();
   };

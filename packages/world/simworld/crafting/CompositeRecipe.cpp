@@ -63,7 +63,7 @@ std::vector<rt::Ref<ICompositeInputConverter>>& GetConverters() {
                                                                       rt::New<MatterRecipeSlotConverter>()};
   return converters;
 }
-const rt::StateReset reset([] { GetConverters().resize(2); }, rt::Until::ProcessEnds);
+const rt::StateReset reset([] { GetConverters().resize(2); });
 
 rt::Ref<ICompositeInputConverter> GetConverter(const rt::Ref<ICommonRecipeSlot>& entry) {
   for (const auto& converter : std::vector(GetConverters()))

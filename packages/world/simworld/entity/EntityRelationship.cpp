@@ -144,7 +144,7 @@ ResultWithOptionTask<bool> Follow(Move move, const rt::Ref<SWEntity>& entity, co
     move.SetSlot(slot->index);
     using Policy = RunningTask::CallbackPolicy;
     placed.Then([move] { move.Arrive(); }, Policy::OnSucess);
-    if (placed.GetHasTask()) {
+    if (placed.GetHasTask() && !placed.GetTask()->GetIsFinished()) {
       PlaceChanges::Of(entity)->move = placed.GetTask();
       PlaceChanges::Of(entity)->destination = newParent;
       placed.GetTask()->AddFinishCallback([move] { move.TurnBack(); }, Policy::OnError | Policy::OnCancelled);
@@ -317,11 +317,7 @@ void EntityRelationship::SyncPersistenceRoot(const rt::Ref<SWEntity>& entity, co
     }
     if (!(data->parentInfo == place)) return;
     EntityMoves::SetStage(entity, EntityExtensions::GetStageName(parent));
-    // One that comes from the parent's records has its link, and its record may have gone into a data bag since. A new one
-    // would be lost without.
-    if (EntityExtensions::IsPersistenceOn(parent) &&
-        (!EntityMoves::IsBelowParent(entity, parent) || EntityExtensions::IsRootOfDataBag(entity)))
-      EntityMoves::RecordBelowParent(entity, parent);
+    if (EntityExtensions::IsPersistenceOn(parent)) EntityMoves::RecordBelowParent(entity, parent);
     return;
   }
   std::string stageName = options.specifyStage.empty() ? entity->GetPresetStageName() : options.specifyStage;
@@ -343,7 +339,7 @@ void EntityRelationship::SyncPersistenceRoot(const rt::Ref<SWEntity>& entity) {
   const rt::Ref<SWEntity> parent = FindEntity(EntityExtensions::GetParentId(entity));
   if (!parent)
     EntityMoves::RecordOnStage(entity, EntityExtensions::GetStage(entity));
-  else if (!EntityMoves::IsBelowParent(entity, parent))
+  else
     EntityMoves::RecordBelowParent(entity, parent);
   EntityTransformExtensions::SaveTransform(entity);
 }
@@ -354,17 +350,24 @@ bool EntityRelationship::LoadData(const rt::Ref<SWEntity>& entity) {
   const bool isSaved = EntityExtensions::IsPersistenceOn(entity);
   const Mode mode = isSaved ? entity->entityConf->persistenceConf->mode : Mode::Off;
   // Where it will stand when it starts: another stage knows nothing of it.
-  const rt::Ref<SimWorldStage> stage = SimWorldMan::GetStageRegistry()->GetStageOrDefault(entity->GetPresetStageName());
+  const rt::Ref<StageRegistry> stages = SimWorldMan::GetStageRegistry();
+  const std::string stageName = entity->GetPresetStageName();
+  const rt::Ref<SimWorldStage> stage = stages->GetStageOrDefault(stageName);
   const rt::Ref<IStageSerializer> stored = stage ? stage->GetSerializer() : nullptr;
 
   if (isSaved && rt::IsBlank(entity->GetEntityId())) {
     if (!entity->GetIsStatic()) {
       logger->Error(entity, "当前Entity开启了数据保存，但其EntityId为空，也并非静态Entity，无法正确保存其信息，遂忽略");
     }
-  } else if (isSaved && entity->GetIsSceneEntity() && stored && stored->IsEntityDeleted(entity->GetPresetId())) {
-    EntityMoves::LetGo(entity, *stored);
-    rt::Destroy(entity->GetSceneObject());
-    return false;
+  } else if (isSaved && entity->GetIsSceneEntity()) {
+    // Only its own room knows whether it is still there. That may have failed to open.
+    const bool isRoomMissing = !rt::IsBlank(stageName) && !stages->GetStage(stageName);
+    const bool hasLeft = stored && stored->IsEntityDeleted(entity->GetPresetId());
+    if (hasLeft && !isRoomMissing) EntityMoves::LetGo(entity, *stored);
+    if (hasLeft || isRoomMissing) {
+      rt::Destroy(entity->GetSceneObject());
+      return false;
+    }
   }
   if (entity->GetIsStatic() && !entity->GetIsSceneEntity()) {
     logger->Error(entity, "无法对非isSceneEntity的非静态Entity进行初始化，请勿将一个需要实例化的Entity设置为静态");
@@ -380,19 +383,19 @@ bool EntityRelationship::LoadData(const rt::Ref<SWEntity>& entity) {
     entity->RegisterController(rt::Ref<EntityControllerBase>(saving));
   }
 
-  rt::Ref<EntityData> data;
-  if (mode == Mode::DataBag) {
-    data = EntityBags::Load(entity);
-    if (!data) return false;
-  } else if (isSaved && entity->GetIsSceneEntity() && !entity->GetEntityData()) {
-    if (!stage) {
+  // The record that it was spawned from, else the one to which its link leads, else that of its data bag.
+  rt::Ref<EntityData> record = entity->GetEntityData();
+  if (!record && isSaved && entity->GetIsSceneEntity()) {
+    if (!stage)
       logger->Error(entity, "当前Stage，无法将Entity数据挂在到Stage上，所以无法保存当前Entity的数据。");
-    } else if (stored) {
-      const auto link = stored->GetEntityData(entity->GetPresetId(), StageEntityKind::Preset);
-      if (link) data = link->GetEntityData();
-    }
+    const auto link = stored ? stored->GetEntityData(entity->GetPresetId(), StageEntityKind::Preset) : nullptr;
+    if (link) record = EntityBags::Follow(*link);
   }
-  if (!entity->GetEntityData()) entity->SetEntityData(data ? data : EntityMoves::NewDataOf(entity));
+  if (mode == Mode::DataBag) {
+    record = EntityBags::Load(entity, record);
+    if (!record) return false;
+  }
+  if (!entity->GetEntityData()) entity->SetEntityData(record ? record : EntityMoves::NewDataOf(entity));
   // Another stage may be the active one when the entity starts.
   if (stage && entity->GetIsSceneEntity()) entity->GetEntityData()->stageInfo.stageName = stage->GetStageName();
   // The region is not saved.

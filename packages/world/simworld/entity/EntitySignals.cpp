@@ -105,8 +105,7 @@ uint32_t Helper::GetInstanceId(const SignalTopicInfo& topic) {
 std::string_view Helper::GetEventArgumentSpan(const SignalTopicInfo& topic) { return SegmentOrEmpty(topic, 5); }
 
 bool Helper::IsArgument(std::string_view argument, std::string_view text) {
-  std::string room;
-  return rt::EqualsIgnoringCase(rt::Trim(argument), rt::Trim(SignalHelper::AsSegment(text, room)));
+  return rt::EqualsIgnoringCase(rt::Trim(argument), rt::Trim(text));
 }
 
 uint32_t Helper::GetIdOf(const rt::Ref<SWEntity>& ent) {

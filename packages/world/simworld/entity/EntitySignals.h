@@ -61,7 +61,7 @@ class EntitySignalHelper {
   static std::string_view GetEventNameSpan(const Quillfox::SignalTopicInfo& topic);
   static uint32_t GetInstanceId(const Quillfox::SignalTopicInfo& topic);
   static std::string_view GetEventArgumentSpan(const Quillfox::SignalTopicInfo& topic);
-  // The same as texts that can be kept when the event is over.
+  // The same as texts that can be kept when the event is over. The argument is as it was emitted.
   static std::string GetEventType(const Quillfox::SignalTopicInfo& topic) {
     return std::string(GetEventTypeSpan(topic));
   }
@@ -69,9 +69,9 @@ class EntitySignalHelper {
     return std::string(GetEventNameSpan(topic));
   }
   static std::string GetEventArgument(const Quillfox::SignalTopicInfo& topic) {
-    return std::string(GetEventArgumentSpan(topic));
+    return Quillfox::SignalHelper::AsText(GetEventArgumentSpan(topic));
   }
-  // Whether a received argument is this text, in any letter case. The text may hold characters that a topic cannot.
+  // Tells whether an argument is this text, in any letter case.
   static bool IsArgument(std::string_view argument, std::string_view text);
 
   // ArgumentNullException for a missing or destroyed entity, an id of 0 or an empty text.
@@ -114,8 +114,12 @@ class QuestSignalHelper {
   static std::string GetEventName(const Quillfox::SignalTopicInfo& topic) {
     return std::string(GetEventNameSpan(topic));
   }
-  static std::string GetGraphId(const Quillfox::SignalTopicInfo& topic) { return std::string(GetGraphIdSpan(topic)); }
-  static std::string GetQuestId(const Quillfox::SignalTopicInfo& topic) { return std::string(GetQuestIdSpan(topic)); }
+  static std::string GetGraphId(const Quillfox::SignalTopicInfo& topic) {
+    return Quillfox::SignalHelper::AsText(GetGraphIdSpan(topic));
+  }
+  static std::string GetQuestId(const Quillfox::SignalTopicInfo& topic) {
+    return Quillfox::SignalHelper::AsText(GetQuestIdSpan(topic));
+  }
 
   static void Emit(std::string_view eventName, std::string_view graphId, std::string_view questId);
 };

@@ -9,7 +9,9 @@
 #include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntitySignals.h"
 #include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/internal/EntityMoves.h"
 #include "world/simworld/internal/WorldLog.h"
+#include "world/simworld/stage/StageRegistry.h"
 
 namespace Kestrum::Nimbo::SimWorld {
 
@@ -50,16 +52,18 @@ void EntitySpawner::FindParent(EntitySpawnOptions& options) {
   if (parent) options = options.ChangeParent(options.parentData, parent, 0);
 }
 
-bool EntitySpawner::IsStillWanted(const EntitySpawnOptions& options) const {
+bool EntitySpawner::IsStillWanted(const EntitySpawnOptions& options, const rt::Ref<SimWorldStage>& stage) const {
   return SimWorldMan::GetEntitySpawner() == rt::Ref(this) &&
          SimWorldMan::GetState() != LifeCycleState::PrepareTearDown &&
-         (options.parent.IsNull() || (options.parent && !options.parent->GetDestroyed()));
+         (options.parent.IsNull() || (options.parent && !options.parent->GetDestroyed())) && (stage.IsNull() || stage);
 }
 
 SpawnTask EntitySpawner::Spawn(std::string entityId, std::string variantId, rt::Ref<EntityData> data, Loading loading,
                                EntitySpawnOptions options) {
   FindParent(options);
-  if (!IsStillWanted(options)) co_return nullptr;
+  const rt::Ref<StageRegistry> stages = SimWorldMan::GetStageRegistry();
+  const rt::Ref<SimWorldStage> stage = stages ? stages->GetStage(options.specifyStage) : nullptr;
+  if (!IsStillWanted(options, stage)) co_return nullptr;
   rt::Ref<IEntityProvider> provider = SimWorldMan::GetEntityProvider();
   if (!provider) {
     GetWorldLogger()->Error("there is no entity provider to spawn {0}, {1}", entityId, variantId);
@@ -79,7 +83,7 @@ SpawnTask EntitySpawner::Spawn(std::string entityId, std::string variantId, rt::
       if (entity) entity->SelfDestruct();
     }
   } remover{entity};
-  if (!IsStillWanted(options)) co_return nullptr;
+  if (!IsStillWanted(options, stage)) co_return nullptr;
   if (data) entity->SetEntityData(data);
   if (!options.specifyTimeZone.empty()) entity->SetTimeZone(options.specifyTimeZone);
   if (!options.specifyStage.empty()) entity->SetPresetStage(options.specifyStage);
@@ -92,6 +96,8 @@ SpawnTask EntitySpawner::Spawn(std::string entityId, std::string variantId, rt::
       LogFailure([&] { EntityRelationship::DestroyEntity(entity, true); });
     throw;
   }
+  // One whose assembly was refused has no place in the world.
+  if (EntityMoves::FindEntity(entity->GetInstanceId()) != entity) co_return nullptr;
   remover.entity = nullptr;
   co_return entity;
 }

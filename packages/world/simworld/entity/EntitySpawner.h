@@ -77,8 +77,8 @@ class EntitySpawner : public rt::Object {
   rt::Task<> SpawnAll(Links links, rt::Ref<SWEntity> parent, Loading loading, EntitySpawnOptions options);
   // Has the options name the parent itself in place of its id, so that its end is noticed while things load.
   static void FindParent(EntitySpawnOptions& options);
-  // The world goes on, and so does the parent, if one was given.
-  bool IsStillWanted(const EntitySpawnOptions& options) const;
+  // The world goes on, and so do the parent and the stage, if they were given.
+  bool IsStillWanted(const EntitySpawnOptions& options, const rt::Ref<SimWorldStage>& stage) const;
 };
 
 }  // namespace Kestrum::Nimbo::SimWorld

@@ -4,6 +4,7 @@
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntitySpawner.h"
 #include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/internal/EntityMoves.h"
 #include "world/simworld/internal/WorldLog.h"
 #include "world/simworld/serializing/DataBagManProcessor.h"
 #include "world/simworld/serializing/EntityPersistenceController.h"
@@ -73,7 +74,7 @@ EntitySpawner::SpawnTask EntitySpawner::ByDataBagPointer(DataBagPointerData poin
     rt::Ref<DataBagRC> reference = EntityPersistenceControllerExtensions::GetDataBagRef(entity);
     if (rt::Ref<DataBagData> own = reference ? reference->GetValue() : nullptr) {
       own->UpdateHashCode();
-      link->SetDataBagPointer({id, true, own->GetHashCode()});
+      EntityMoves::FillLink(*link, entity);
     }
   } else {
     log->Error(entity, "nothing points to the data bag {0} of {1} any more", id, entity);

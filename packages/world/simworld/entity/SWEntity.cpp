@@ -17,9 +17,9 @@ namespace Kestrum::Nimbo::SimWorld {
 RT_CLASS(IPackedRecords);
 RT_CLASS(ISWBehavior);
 RT_CLASS(SWEntity,
-         RT_BASES(Quillfox::ErrorCollectorOwner, Quillfox::IBlackboardContainer, Plainkit::IDestroyable, ISWBehavior,
-                  IPackedRecords, Crafting::ICraftInputSource, rt::ISaveCallbacks,
-                  Stowbin::SceneObjectFormatting::ILibraryStowbinable),
+         RT_BASES(Quillfox::ErrorCollectorOwner, Quillfox::IBlackboardContainer, Plainkit::IDestroyable,
+                  Quillfox::IHoldsScriptsBack, ISWBehavior, IPackedRecords, Crafting::ICraftInputSource,
+                  rt::ISaveCallbacks, Stowbin::SceneObjectFormatting::ILibraryStowbinable),
          AUTHORED(_instanceId), AUTHORED(_entityId), AUTHORED(_variantId), AUTHORED(_isStatic),
          AUTHORED(_customTimeZone), AUTHORED(_timeZoneMode), AUTHORED(_customLogicRegion), AUTHORED(_logicRegionMode),
          AUTHORED(_sceneEntityBits), AUTHORED(_stageLinkingMode), AUTHORED(_presetStageName),

@@ -41,6 +41,7 @@ class ISWBehavior : public virtual rt::Interface {
 class SWEntity : public Quillfox::ErrorCollectorOwner,
                  public virtual Quillfox::IBlackboardContainer,
                  public virtual Plainkit::IDestroyable,
+                 public Quillfox::IHoldsScriptsBack,
                  public virtual ISWBehavior,
                  public virtual IPackedRecords,
                  public virtual Crafting::ICraftInputSource,
@@ -73,6 +74,8 @@ class SWEntity : public Quillfox::ErrorCollectorOwner,
   rt::Ref<Quillfox::Blackboard> GetBlackboard() const override;
   rt::Ref<Plainkit::SimpleEvent> GetOnDestroy() const override { return _onDestroyEvent; }
   bool GetDestroyed() const override { return _state >= EntityLifeTimeState::PendingDestroy; }
+  // Scripts are to find what was saved.
+  bool GetHoldsScriptsBack() const override;
 
   // For the world's own code, before the entity is assembled; afterwards they throw InvalidOperationException.
   void SetInstanceId(uint32_t id);

@@ -1,5 +1,6 @@
 // How an entity comes into being and ends.
 #include "foundation/plainkit/SimpleEvent.h"
+#include "scripting/quilox/logics/LogicContainers.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/SimWorldUtil.h"
@@ -30,8 +31,14 @@ void SWEntity::SetEntityData(rt::Ref<EntityData> data) {
   if (_state == EntityLifeTimeState::Destroyed) throw rt::ObjectDisposedException("entity已销毁");
   ThrowUnlessCreated("entity已经初始化，不能再设置entityData");
   const rt::Ref<SWEntity> owner = EntityMoves::FindAlive(data->GetInstanceId());
-  if (owner && owner != rt::Ref(this) && owner->GetEntityData() == data)
+  if (owner && owner != rt::Ref(this) && owner->GetEntityData() == data) {
+    // It may stand in the room that is just being left.
+    owner->GetOnDestroy()->AddListener([waiting = rt::WeakRef(this)] {
+      const rt::Ref<SWEntity> next = waiting.Lock();
+      if (next && SimWorldMan::GetState() == LifeCycleState::Initialized) next->OnStarted();
+    });
     throw rt::ArgumentException("the data are those of " + owner->ToString() + ", which is alive");
+  }
   if (GetIsSceneEntity()) _presetId = GetPresetId();
   SetInstanceId(data->GetInstanceId());
   // It may come from an entity that is gone, with that one's parent and stage.
@@ -60,8 +67,8 @@ void SWEntity::SwitchLogicRegion(const std::string& name) {
 }
 
 void SWEntity::OnInitialize(const Quillfox::InitializeContext& ctx, bool onlyEssentials) {
-  if (GetIsSceneEntity()) Assemble(onlyEssentials);
-  // A listener may have ended it.
+  // One that fails tries again when it starts. A listener may have ended it.
+  if (GetIsSceneEntity()) LogFailure([&] { Assemble(onlyEssentials); });
   if (properties) properties->Initialize(this, ctx, onlyEssentials);
 }
 
@@ -104,7 +111,17 @@ void SWEntity::TryInitialize(EntitySpawnOptions options) {
   Assemble(false);
   if (_state != EntityLifeTimeState::DoneAssemble) return;
   SimWorldMan::GetLifeCycleMan()->Initialize(this, std::move(options));
-  if (_state == EntityLifeTimeState::DoneAssemble) _state = EntityLifeTimeState::DoneInitialize;
+  if (_state != EntityLifeTimeState::DoneAssemble) return;
+  _state = EntityLifeTimeState::DoneInitialize;
+  const auto saved = properties ? properties->GetSavedValues() : decltype(properties->GetSavedValues()){};
+  Quillfox::BaseLogicContainer::LetBegin(GetSceneObject());
+  // A script that gives a property its first value does so at every start.
+  for (const auto& [property, value] : saved)
+    if (property->GetRawValue() != value) property->SetRawValue(value);
+}
+
+bool SWEntity::GetHoldsScriptsBack() const {
+  return _state < EntityLifeTimeState::DoneInitialize && SimWorldMan::GetLifeCycleMan();
 }
 
 void SWEntity::OnTick(::Quillfox::TimeSession time) {

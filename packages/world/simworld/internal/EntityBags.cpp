@@ -10,24 +10,21 @@
 
 namespace Kestrum::Nimbo::SimWorld {
 
-rt::Ref<EntityData> EntityBags::Load(const rt::Ref<SWEntity>& entity) {
+rt::Ref<EntityData> EntityBags::Load(const rt::Ref<SWEntity>& entity, rt::Ref<EntityData> record) {
   const rt::Ref<DataBagData> bag = DataBagManProcessor::GetInstance()->LoadDataBag(entity)->GetValue();
   const rt::Ref<SaveToDataBagConf> conf = entity->entityConf->persistenceConf->dataBagConf;
-  rt::Ref<EntityData> root = bag->GetRootEntityData();
-  // A spawned entity brings the record along that it was made from.
-  if (const rt::Ref<EntityData> own = entity->GetEntityData()) {
-    if (!root) bag->InitEntityData(conf, own);
-    return own;
-  }
-  if (!root) {
-    root = EntityMoves::NewDataOf(entity);
-    bag->InitEntityData(conf, root);
-  } else if (conf->customShareCode != bag->GetShareCode() && !root->GetIdentity().Matches(entity)) {
+  if (const rt::Ref<EntityData> root = bag->GetRootEntityData()) {
+    if (record) return record;
+    if (conf->customShareCode == bag->GetShareCode() || root->GetIdentity().Matches(entity)) return root;
     GetWorldLogger()->Error(
         entity, "当前 entity 并未使用 ShareCode 共享数据，且 entityId和 variantId 和数据包里的不匹配，拒绝加载");
     return nullptr;
   }
-  return root;
+  if (!record) record = EntityMoves::NewDataOf(entity);
+  const auto former = rt::Cast<DataBagData>(record->GetKmParent());
+  bag->InitEntityData(conf, record);
+  if (former) former->SetRootEntityData(nullptr);
+  return record;
 }
 
 rt::Ref<EntityData> EntityBags::Follow(EntityChildData& link) {

@@ -17,6 +17,7 @@
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/internal/EntityBags.h"
 #include "world/simworld/internal/WorldLog.h"
+#include "world/simworld/serializing/DataBagData.h"
 #include "world/simworld/slots/SlotConf.h"
 #include "world/simworld/stage/StageEntitiesProcessor.h"
 #include "world/simworld/stage/StageRegistry.h"
@@ -151,15 +152,20 @@ void RemoveFromStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStag
 void AddToStage(const rt::Ref<SWEntity>& entity, IStageSerializer& stored) {
   stored.AddEntity(entity);
   for (const rt::Ref<SWEntity>& part : PartsOf(entity))
-    if (part->GetIsSceneEntity() && stored.IsEntityDeleted(part->GetPresetId())) AddToStage(part, stored);
+    if (part->GetIsSceneEntity() && part->GetEntityData() && stored.IsEntityDeleted(part->GetPresetId()))
+      AddToStage(part, stored);
 }
 
 }  // namespace
 
 void EntityMoves::FillLink(EntityChildData& link, const rt::Ref<SWEntity>& entity) {
   const std::optional<DataBagPointerData> pointer = EntityBags::GetPointer(entity);
-  link.SetEntityData(pointer ? nullptr : entity->GetEntityData());
+  const rt::Ref<EntityData> record = entity->GetEntityData();
+  // An update may have ended the use of a bag.
+  const auto formerBag = pointer ? nullptr : rt::Cast<DataBagData>(record->GetKmParent());
+  link.SetEntityData(pointer ? nullptr : record);
   link.SetDataBagPointer(pointer.value_or(DataBagPointerData()));
+  if (formerBag) formerBag->SetRootEntityData(nullptr);
 }
 
 rt::Ref<SWEntity> EntityMoves::FindWhole(const rt::Ref<SWEntity>& part) {
@@ -311,9 +317,7 @@ void EntityMoves::RecordOnStage(const rt::Ref<SWEntity>& entity, const rt::Ref<S
   if (!stage || !stage->GetSerializer() || !EntityExtensions::IsPersistenceOn(entity)) return;
   // What came with a template has no record.
   if (FindWhole(entity) && !entity->GetIsSceneEntity()) return;
-  // The record of one that is there already may have gone into a data bag since.
-  const bool isThere = stage->GetSerializer()->GetEntityData(entity) && !EntityExtensions::IsRootOfDataBag(entity);
-  if (!isThere && StageRegistry::CanLinkToStage(entity, stage, true)) AddToStage(entity, *stage->GetSerializer());
+  if (StageRegistry::CanLinkToStage(entity, stage, true)) AddToStage(entity, *stage->GetSerializer());
 }
 
 void EntityMoves::EnterParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent,

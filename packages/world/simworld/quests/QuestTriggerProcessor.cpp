@@ -59,7 +59,7 @@ void QuestEventPUBase<T>::OnEntityEvent(const ::Quillfox::SignalTopicInfo& topic
   for (const rt::Ref<T>& trigger : std::vector(found->second)) {
     if (!entity || this->GetDestroyed()) return;
     auto automation = trigger->GetTypedAutomation();
-    if (automation && Matches(*trigger, EntitySignalHelper::GetEventArgumentSpan(topic))) automation->Run(entity);
+    if (automation && Matches(*trigger, EntitySignalHelper::GetEventArgument(topic))) automation->Run(entity);
   }
 }
 

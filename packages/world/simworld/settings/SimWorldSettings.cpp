@@ -21,14 +21,12 @@ namespace {
 rt::Ref<SimWorldSettings> current;
 std::unordered_map<const rt::Type*, rt::Ref<ISettingsSection>> currentSections;
 std::vector<rt::Ref<ISettingsSection>> activeSections;  // those that were set up, in that order
-const rt::StateReset reset(
-    [] {
-      current = nullptr;
-      std::exchange(currentSections, {});
-      std::exchange(activeSections, {});
-      SimWorldSettings::OnSettingsChanged.Clear();
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset([] {
+  current = nullptr;
+  std::exchange(currentSections, {});
+  std::exchange(activeSections, {});
+  SimWorldSettings::OnSettingsChanged.Clear();
+});
 
 template <class F>
 void Attempt(const rt::Ref<ISettingsSection>& section, F call) {

@@ -131,14 +131,14 @@ std::set<uint32_t> SimWorldStage::FindPlacedEntities() {
 void SimWorldStage::OnDestroyed() {
   for (const auto& [type, module] : std::exchange(_modules, {})) LogFailure([&] { module->Dispose(); });
   if (!_isRegistered) return;
-  if (const auto stored = std::exchange(_serializer, nullptr); !stored.IsNull()) LogFailure([&] { stored->Dispose(); });
   // A world that has begun since may have another stage of this name.
   const rt::Ref<StageRegistry> stages = SimWorldMan::GetStageRegistry();
-  if (stages.IsNull() || stages->GetStage(_stageName).Get() != this) return;
-  if (StageEntitiesProcessor::GetInstanceMaybe()) {
+  const bool isCurrent = !stages.IsNull() && stages->GetStage(_stageName).Get() == this;
+  // Whoever hears of their end may still put something into them.
+  if (isCurrent && StageEntitiesProcessor::GetInstanceMaybe())
     for (const rt::Ref<SWEntity>& entity : GetEntities()->Copy()) LogFailure([&] { entity->Destroy(false); });
-  }
-  stages->UnregisterStage(this);
+  if (const auto stored = std::exchange(_serializer, nullptr); !stored.IsNull()) LogFailure([&] { stored->Dispose(); });
+  if (isCurrent) stages->UnregisterStage(this);
 }
 
 std::string SimWorldStage::GetKey() const { return _serializeCtx ? _serializeCtx->GetKey() : ""; }

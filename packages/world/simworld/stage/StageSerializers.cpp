@@ -44,19 +44,16 @@ void StageSerializerBase::AddEntity(rt::Ref<SWEntity> entity) {
   if (!Plainkit::IsValid(entity)) throw rt::NullReferenceException("ent");
   rt::Ref<EntityData> data = entity->GetEntityData();
   if (!data) throw rt::NullReferenceException("ent.EntityData");
-  StageEntityKind kind = GetKind(entity);
-  uint32_t id = GetId(entity, kind);
-
+  const StageEntityKind kind = GetKind(entity);
+  const uint32_t id = GetId(entity, kind);
+  const rt::Ref<SWEntity> alive = EntityMoves::FindAlive(entity->GetInstanceId());
+  if (alive && alive != entity) throw rt::ArgumentException(fmt::format("相同的instanceId：{0}", id));
+  // An update may have changed where the record lies.
   Link link = GetEntityData(id, kind);
-  const bool isKnown =
-      link && (link->GetEntityData() == data ||
-               (EntityExtensions::IsRootOfDataBag(entity) && link->GetDataBagPointer().DataBagId ==
-                                                                 entity->entityConf->persistenceConf->dataBagConf->dataBagId));
-  if (link && !isKnown && kind == StageEntityKind::Common)
-    throw rt::ArgumentException(fmt::format("相同的instanceId：{}", id));
-  if (!isKnown) link = rt::New<EntityChildData>();
+  const bool isNew = !link;
+  if (isNew) link = rt::New<EntityChildData>();
   EntityMoves::FillLink(*link, entity);
-  if (isKnown) return;
+  if (!isNew) return;
   AddRecord(id, link, kind);
   if (kind == StageEntityKind::Preset) RemoveDeletedRecord(id);
 }

@@ -173,6 +173,33 @@ TEST(EntityPlaces, APresetEntityIsSavedOnTheStageThatItNames) {
   EXPECT_FALSE(house.world.Find(79));
 }
 
+// Its file could not be read. The shelf may have gone to another stage, which has it with all that lies in it.
+TEST(EntityPlaces, APresetEntityStaysAwayWithItsStage) {
+  House house;
+  house.world.Restart();
+  house.world.PlaceStage("room");
+  house.world.Place(Shelf("79", "yard"));
+  house.world.loop.Step();
+  EXPECT_FALSE(house.world.Find(79));
+}
+
+// When a shelf goes with its stage, the game puts a cup onto it that lay in another one.
+TEST(EntityPlaces, WhatIsPutIntoAnEndingEntityIsKept) {
+  House house;
+  const Ref<SWEntity> cup = house.SpawnCup();
+  house.SendToYard(cup);
+  auto game = rt::New<TextTemplates>();
+  Quillfox::SignalBus::ProbeWeak(
+      "SimWorld/EntityEvent/Common/OnDestroy/#", game, [&](const Quillfox::SignalTopicInfo& topic) {
+        if (EntitySignalHelper::GetInstanceId(topic) == 77) house.Put(cup, 77);
+      });
+  rt::Destroy(house.GetStage("room")->GetSceneObject());
+  house.world.loop.Step();
+  game = nullptr;
+  house.Restart();
+  EXPECT_EQ(house.Look(), "77 in room");
+}
+
 TEST(EntityPlaces, AStageThatEndsLeavesThatOfTheNextWorldAlone) {
   House house;
   SimWorldMan::TearDown();

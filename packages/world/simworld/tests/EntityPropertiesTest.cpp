@@ -127,14 +127,15 @@ TEST_F(EntityPropertiesTest, ValuesComeBackSilently) {
 }
 
 TEST_F(EntityPropertiesTest, ANameMayBeAnyText) {
-  const std::string name = "HP +#1", quoted = '"' + name + '"';
-  rt::Ref<SWEntity> lamp =
-      MakeLamp(data, kHead + Property("Int", quoted, Notes("actionsOnChange", {"changed"}, 10)) +
-                         "      _blackboard:\n        _variables:\n" + Variable("Int", quoted));
+  const std::string name = "HP +#1", quoted = '"' + name + '"', other = "\"HP #+1\"";
+  rt::Ref<SWEntity> lamp = MakeLamp(
+      data, kHead + Property("Int", other) + Property("Int", quoted, Notes("actionsOnChange", {"changed"}, 10)) +
+                "      _blackboard:\n        _variables:\n" + Variable("Int", quoted) + Variable("Int", other));
   Get<int>(lamp, name.c_str())->SetValue(5);
   EXPECT_EQ(notes, Lines{"changed"});
   ASSERT_TRUE(data->GetPropertyData());
   EXPECT_EQ(data->GetPropertyData()->GetIntProps()->Get(name), 5);
+  EXPECT_EQ(data->GetPropertyData()->GetIntProps()->GetCount(), 1);
 }
 
 // The variable does not report a change that is made while it reports another.

@@ -192,18 +192,68 @@ TEST_F(KeptToys, StandOnTheirMatUntilTheyLeaveIt) {
   EXPECT_EQ(PlaceOf(other), In(mat));
 }
 
-TEST_F(KeptToys, TakeTheirRecordsIntoADataBag) {
-  const uint32_t toy = Spawn("ball"), box = Spawn("box");
-  EntityStateExtensions::GotoState(world.Find(toy), EntityStates::Fall);
-  world.End();
-  world.templates = rt::New<TextTemplates>();
-  world.templates->Add("box", Text("box", kSaved));
-  world.templates->Add("ball", Text("ball", kInBag));
-  Start();
-  EXPECT_TRUE(Put(toy, box));
-  Start();
-  ASSERT_EQ(PlaceOf(toy), In(box));
-  EXPECT_EQ(world.Find(toy)->GetEntityData()->GetCurrentState(), EntityStates::Parented);
+// In a scene or not. The bag that is used no more is unloaded after some seconds.
+TEST_F(KeptToys, StayThemselvesWhenAnUpdateSavesThemElsewhere) {
+  const char* inOtherBag = "{mode: DataBag dataBagConf: {dataBagId: dog}}";
+  using Update = std::pair<const char*, const char*>;
+  for (const int presetId : {0, 20}) {
+    for (const auto& [before, after] : {Update{kInBag, kSaved}, Update{kInBag, inOtherBag}, Update{kSaved, kInBag}}) {
+      SCOPED_TRACE(fmt::format("{}: {}, {}", presetId, before, after));
+      auto start = [&](const char* saving) {
+        world.End();
+        world.templates = rt::New<TextTemplates>();
+        world.templates->Add("pet", Text("pet", saving));
+        world.Begin();
+        world.PlaceStage("room");
+        if (presetId != 0) world.Place(Text("pet", saving, presetId));
+        world.loop.Pass(0.1);
+      };
+      ForgetSaves();
+      start(before);
+      const uint32_t pet = presetId != 0 ? presetId : Spawn("pet");
+      for (const char* state : {EntityStates::Fall, EntityStates::Disabled}) {
+        EntityStateExtensions::GotoState(world.Find(pet), state);
+        start(after);
+        ASSERT_TRUE(world.Find(pet));
+        EXPECT_EQ(world.Find(pet)->GetEntityData()->GetCurrentState(), state);
+        world.loop.Pass(20);
+      }
+    }
+  }
+}
+
+// The next version of the room lacks its box for a day.
+TEST_F(KeptToys, ComeOutOfWhatTheSceneHasNoMore) {
+  auto open = [&](bool hasBox) {
+    world.End();
+    world.Begin();
+    world.PlaceStage("room");
+    if (hasBox) world.Place(Text("box", kSaved, 20));
+    world.loop.Step();
+  };
+  open(true);
+  const uint32_t ball = Spawn("ball");
+  EXPECT_TRUE(Put(ball, 20));
+  open(true);
+  EXPECT_EQ(PlaceOf(ball), In(20));
+  for (const bool hasBox : {false, true}) {
+    open(hasBox);
+    EXPECT_EQ(PlaceOf(ball), "on room") << hasBox;
+  }
+}
+
+// A pet that a data bag holds stands in two rooms. The next one comes while the last one fades.
+TEST_F(KeptToys, ComeWithTheirPetFromRoomToRoom) {
+  const Ref<rt::SceneObject> last = world.Place(Text("pet", kInBag, 20));
+  world.loop.Step();
+  const uint32_t ball = Spawn("ball");
+  EXPECT_TRUE(Put(ball, 20));
+  world.Place(Text("pet", kInBag, 20));
+  world.loop.Step();
+  rt::Destroy(last);
+  world.loop.Pass(0.1);
+  EXPECT_EQ(PlaceOf(20), "on room");
+  EXPECT_EQ(PlaceOf(ball), In(20));
 }
 
 TEST_F(KeptToys, StandOnEachOtherAsHighAsTheyCanBeSaved) {

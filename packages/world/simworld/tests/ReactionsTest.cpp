@@ -209,6 +209,7 @@ TEST_F(Reactions, EachTriggerAnswersItsOwnKindOfEvent) {
       {[&] { EntitySignalHelper::EmitWithArg(lamp->GetInstanceId(), "Click", "a/b#"); }, "an"},
       {[&] { custom("a/b#"); }, "fo"},
       {[&] { custom("+"); }, "fp"},
+      {[&] { custom("/"); }, "f"},
       {[&] { move("Walk", "Idle"); }, "ij"},
       {[&] { move("Idle", "Run"); }, "k"},
       {[&] { move("Walk", "Run"); }, "l"},

@@ -172,6 +172,7 @@ TEST(ContainerFolderTest, AnInterruptedStoreHasHappenedOrNot) {
   std::pair<std::string, std::string> old, half;
   {
     Opened opened(folder.GetPath());
+    EXPECT_FALSE(rt::File::Exists(journal)) << "a full disk has no room for it";
     for (size_t file : {0, 1}) opened.Write(file, kFar, "old"), opened.files[file]->Keep();
     opened.folder->Store();
     before = opened.Read();

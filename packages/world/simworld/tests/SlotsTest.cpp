@@ -318,5 +318,30 @@ TEST_F(SlotsOfEntities, ReadOnlyKindsTellTheirContent) {
   EXPECT_FALSE(toy->GetController<EntityPlacementController>()->TryReject(other, {}, {}));
 }
 
+// A game's own kind of slot: its task has ended when it is returned.
+class QuickSlotController : public BasicSlotIOController {
+  RT_LOCAL_OBJECT(QuickSlotController, BasicSlotIOController)
+  using BasicSlotIOController::BasicSlotIOController;
+  ResultWithOptionTask<bool> TryPlaceEntity(const Conf& conf, const Entity& child, const rt::Ray&,
+                                            const rt::RayHit&) override {
+    DirectlyAddChild(conf, child, ResetTransformPolicy::All);
+    const auto task = New<RunningTaskManual>("quick");
+    task->ManualFinish(RunningTask::FinishReason::Success);
+    return {true, task};
+  }
+};
+struct QuickSlotConf : BasicSlotIOConf {
+  RT_LOCAL_OBJECT(QuickSlotConf, BasicSlotIOConf)
+  Ref<EntityControllerBase> Create(Ref<SWEntity> entity) override { return New<QuickSlotController>(entity); }
+};
+TEST_F(SlotsOfEntities, MayPlaceAToyAtOnce) {
+  const auto conf = New<QuickSlotConf>();
+  conf->transform = Point("place", {0, 2, 0});
+  const Ref<SWEntity> box = Make("box", {}, Group({conf})), pear = Make("pear", {9, 0, 0});
+  EXPECT_TRUE(EntityRelationship::SetParent(pear, box, InputSlotExtensions::GetSlotData(box, 0), {}, {}).GetResult());
+  EXPECT_EQ(pear->GetEntityData()->parentInfo.parentId, box->GetInstanceId());
+  EXPECT_EQ(PlaceOf(pear), Vector3(0, 2, 0));
+}
+
 }  // namespace
 }  // namespace Kestrum::Nimbo::SimWorld::Slots

@@ -298,5 +298,25 @@ TEST_F(SpawningTest, APointerToADataBagWorksOnce) {
   }
 }
 
+// A bag refuses a second kind of pet. A room closes while the cat is loaded for it.
+TEST_F(SpawningTest, WhatHasNoPlaceLeavesNothingBehind) {
+  for (const char* kind : {"cat", "dog"})
+    templates->AddEntity(kind, "    entityConf:\n      persistenceConf: {mode: DataBag dataBagConf: {dataBagId: pet}}\n");
+  Begin();
+  const rt::Ref<SimWorldStage> hall = PlaceStage("hall");
+  PlaceStage("yard");
+  EntitySpawnOptions options;
+  options.specifyStage = "hall";
+  const auto late = GetSpawner()->SpawnByIdAsync("cat", "", options);
+  rt::DestroyImmediate(hall->GetSceneObject());
+  ASSERT_TRUE(loop.RunUntil([&] { return late.IsCompleted(); }));
+  EXPECT_EQ(CountEntities(), 0u);
+  Spawn("cat");
+  const size_t objects = rt::SceneManager::GetAllRoots().size();
+  EXPECT_FALSE(Spawn("dog"));
+  loop.Step();
+  EXPECT_EQ(rt::SceneManager::GetAllRoots().size(), objects);
+}
+
 }  // namespace
 }  // namespace Kestrum::Nimbo::SimWorld::Test

@@ -1,3 +1,4 @@
+#include "app-3d/app-services/SceneLoadReporter.h"
 #include "app-3d/hotfix-core/localization/LocalizationManager.h"
 #include "app-3d/hotfix-core/table/Finder.h"
 #include "engine/core/Describe.h"
@@ -31,9 +32,11 @@
 #include "services/zqv/temp-data/TempData.h"
 #include "sub-apps/asset-toolkit/AssetKitTelemetry.h"
 #include "sub-apps/frwk/launching/FRWKSceneLauncher.h"
+#include "sub-apps/frwk/time/Yielder.h"
 #include "sub-apps/frwk/world/SScene.h"
 #include "sub-apps/script-engine/DomainManager.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
+#include "sub-apps/sub-app-system/super-download/SubAppSuperDownloadMan.h"
 
 // A game that hands something of its own to all who keep things, and takes nothing back.
 namespace Hotfix_keeper {
@@ -165,6 +168,24 @@ class Songs : public rt::Object, public ZQV::Aud::IAudioLoader {
   }
   void HandleReleasePolicy(const std::string&, ZQV::Aud::ReleasePolicy) override {}
 };
+class Waits : public rt::Object, public Ferrowick::ICoroutineResultConverter {
+  RT_OBJECT(Waits)
+  rt::Ref<Ferrowick::IYielder> Convert(const rt::Box&) override { return nullptr; }
+};
+// Both refuse nothing.
+class Gate : public rt::Object, public Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloadableMiddleware {
+  RT_OBJECT(Gate)
+  bool IsAsyncOperation() const override { return false; }
+  std::exception_ptr Downloadable(const Entry&) override { return nullptr; }
+  rt::Task<std::exception_ptr> DownloadableAsync(Entry, rt::CancelToken) override { co_return nullptr; }
+};
+class Watch : public rt::Object, public Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloadStageHandler {
+  RT_OBJECT(Watch)
+  Kestrum::Nimbo::SubAppSys::SuperDownload::SubAppSuperDownloadStage GetStage() const override { return {}; }
+  std::exception_ptr OnStage(const rt::Ref<Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloadEntry>&) override {
+    return nullptr;
+  }
+};
 class Cipher : public rt::Object, public ZQV::Save::IEncryptionProvider {
   RT_OBJECT(Cipher)
   void Encrypt(const rt::Ref<rt::Stream>& stream, const std::string& text) override {
@@ -225,6 +246,12 @@ class AppBehaviour : public rt::Object {
     Scene::AddDefaultMiddleware(New<Step>());
     Nimbo::SubAppSys::SubAppSystem::AddGlobalStageHandler(New<Stage>());
     Nimbo::SubAppSys::SubAppSystem::GetCurrentSubApp()->AddStageHandler(New<Stage>());
+    const auto& downloads = Nimbo::SubAppSys::SuperDownload::SubAppSuperDownloadMan::GetCurrent();
+    downloads->AddDownloadableMiddleware(New<Gate>());
+    downloads->AddStageHandler(New<Watch>());
+    Ferrowick::CoroutineResultConverter::converters.push_back(New<Waits>());
+    App::Main::SceneLoadReporter::SetAdditionalInfoGetter(
+        "mine", Zaziv::Core3D::SecureFunc<rt::Box()>::Create([mine] { return rt::Box(1); }));
     Keelmoor::KmIdConverter::RegisterConverter<Colour>(New<ColourIds>());
     Stowbin::SceneObjectFormatting::StowbinDataLibraryMan::RegisterLibrary("mine", New<Library>());
     Corvane::Rendering::ImageProcessorGroup::Register<Effect>();
@@ -273,6 +300,9 @@ RT_CLASS(Painter, RT_BASES(Corvane::EventCaster::IReceiver));
 RT_CLASS(Curtain, RT_BASES(ZQV::Scene::ISwitchSceneAnimation));
 RT_CLASS(Step, RT_BASES(ZQV::Scene::ISwitchSceneMiddleware));
 RT_CLASS(Songs, RT_BASES(ZQV::Aud::IAudioLoader));
+RT_CLASS(Waits, RT_BASES(Ferrowick::ICoroutineResultConverter));
+RT_CLASS(Gate, RT_BASES(Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloadableMiddleware));
+RT_CLASS(Watch, RT_BASES(Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloadStageHandler));
 RT_CLASS(Cipher, RT_BASES(ZQV::Save::IEncryptionProvider));
 RT_CLASS(AppBehaviour, RT_METHOD(Start).Hidden(), RT_METHOD(Destory).Hidden());
 

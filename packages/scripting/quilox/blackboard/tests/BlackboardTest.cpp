@@ -94,7 +94,7 @@ TEST_F(Blackboards, AnnounceEachChangeByEventAndTopic) {
   EXPECT_TRUE(shop->GetScope("shelf")->TrySet<float>("x", 4));
   EXPECT_FALSE(shop->TrySet("missing", 1));
   EXPECT_FALSE(shop->TrySet("coins", "three")) << "the variable has refused it";
-  EXPECT_EQ(heard, (Lines{"event shelf/x", "shelf/x", "event coins", "coins"}));
+  EXPECT_EQ(heard, (Lines{"event shelf/x", "shelf/x", "event coins", "coins", "event shelf/x", "shelf/x"}));
   EXPECT_TRUE(log.Contains("Key missing is not exists"));
   EXPECT_EQ(shop->Get<float>("shelf/x"), 4);
   EXPECT_TRUE(shop->TrySet<float>("shelf/x", NAN));
@@ -111,6 +111,19 @@ TEST_F(Blackboards, AnnounceEachChangeByEventAndTopic) {
   shop->GetVariable("coins")->GetOnValueChanged()->AddListener([&] { std::exchange(shop, nullptr)->Dispose(); });
   shop->Set("coins", 9);
   EXPECT_EQ(heard.back(), "coins");
+}
+
+TEST_F(Blackboards, TwoVariablesThatAreKeptInStepComeToRest) {
+  int calls = 0;
+  shop->GetVariableChanged()->AddListener([&](std::string key) {
+    ++calls;
+    if (key == "coins") shop->Set<float>("shelf/x", shop->Get<int>("coins") * 2);
+    if (key == "shelf/x") shop->Set("coins", int(shop->Get<float>("shelf/x") / 2));
+  });
+  shop->Set("coins", 5);
+  EXPECT_EQ(shop->Get<float>("shelf/x"), 10);
+  EXPECT_EQ(calls, 2);
+  EXPECT_TRUE(log.Lines().empty());
 }
 
 TEST_F(Blackboards, RefuseWhatTheirStructureDoesNotAllow) {

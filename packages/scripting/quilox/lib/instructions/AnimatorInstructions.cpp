@@ -22,14 +22,13 @@ using Fields::Finite;
 using Fields::TextOf;
 
 EvalResult IN_AnimatorPlay::OnExecute(rt::Animator& animator) {
-  animator.Play(TextOf(stateName), layer->GetValue(), Finite(normalizedTime->GetValue(), "normalizedTime"));
+  animator.Play(TextOf(stateName), layer->GetValue(), Finite(normalizedTime, "normalizedTime"));
   return EvalResult::Success;
 }
 
 EvalResult IN_AnimatorCrossFade::OnExecute(rt::Animator& animator) {
-  animator.CrossFade(TextOf(stateName),
-                     Finite(normalizedTransitionDuration->GetValue(), "normalizedTransitionDuration"),
-                     layer->GetValue(), Finite(normalizedTimeOffset->GetValue(), "normalizedTimeOffset"));
+  animator.CrossFade(TextOf(stateName), Finite(normalizedTransitionDuration, "normalizedTransitionDuration"),
+                     layer->GetValue(), Finite(normalizedTimeOffset, "normalizedTimeOffset"));
   return EvalResult::Success;
 }
 
@@ -46,7 +45,7 @@ EvalResult IN_AnimatorResetTrigger::OnExecute(rt::Animator& animator) {
 EvalResult IN_AnimatorSetParameters::OnExecute(rt::Animator& animator) {
   if (!parameterValue) return EvalResult::Failed;
   std::string name = TextOf(parameterName);
-  rt::Box value = parameterValue->GetRawValue();
+  rt::Box value = Require(parameterValue, "parameterValue");
   if (value.Is<int>()) animator.SetInteger(name, value.Get<int>());
   if (value.Is<float>()) animator.SetFloat(name, value.Get<float>());
   if (value.Is<bool>()) animator.SetBool(name, value.Get<bool>());
@@ -68,12 +67,12 @@ EvalResult IN_AnimatorIsInTransition::OnExecute(rt::Animator& animator) {
 }
 
 EvalResult IN_AnimatorSetLookAtPosition::OnExecute(rt::Animator& animator) {
-  animator.SetLookAtPosition(Finite(lookAtPosition->GetValue(), "lookAtPosition"));
+  animator.SetLookAtPosition(Finite(lookAtPosition, "lookAtPosition"));
   return EvalResult::Success;
 }
 
 EvalResult IN_AnimatorSetLookAtWeight::OnExecute(rt::Animator& animator) {
-  auto read = [](const rt::Ref<FloatRef>& variable) { return Finite(variable->GetValue(), "a weight"); };
+  auto read = [](const rt::Ref<FloatRef>& variable) { return Finite(variable, "a weight"); };
   animator.SetLookAtWeight(read(weight), read(bodyWeight), read(headWeight), read(eyesWeight), read(clampWeight));
   return EvalResult::Success;
 }

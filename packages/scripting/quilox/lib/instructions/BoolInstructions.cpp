@@ -63,7 +63,7 @@ void IN_MultiBoolComparison::OnInitialize(const InitializeContext&, bool) {
 }
 
 EvalResult IN_MultiBoolComparison::OnEvaluate(const TimeSession&) {
-  ItemsView items = Fields::ListIn(bools)->GetView();
+  ItemsView items = Fields::ListIn(bools, "bools")->GetView();
   int trueOnes = 0;
   for (int i = 0; i < items.GetCount(); ++i) {
     rt::Box item = items[i];

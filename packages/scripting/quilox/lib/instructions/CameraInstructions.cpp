@@ -10,12 +10,12 @@ RT_CLASS(IN_CameraWorldToScreenPoint, RT_BASES(IN_CameraBase), RT_FIELD(position
 RT_CLASS(IN_SetMainCamera, RT_BASES(BasicInstruction), RT_FIELD(result));
 
 EvalResult IN_CameraScreenToWorldPoint::OnExecute(rt::Camera& camera) {
-  result->SetValue(camera.ScreenToWorldPoint(position->GetValue(), eye));
+  result->SetValue(camera.ScreenToWorldPoint(Require(position, "position"), eye));
   return EvalResult::Success;
 }
 
 EvalResult IN_CameraWorldToScreenPoint::OnExecute(rt::Camera& camera) {
-  result->SetValue(camera.WorldToScreenPoint(position->GetValue(), eye));
+  result->SetValue(camera.WorldToScreenPoint(Require(position, "position"), eye));
   return EvalResult::Success;
 }
 

@@ -51,17 +51,17 @@ rt::Color Mix(IN_ColorLerp::Method method, rt::Color from, rt::Color to, float t
 }  // namespace
 
 EvalResult IN_ColorSetValue::OnEvaluate(const TimeSession&) {
-  target->SetValue(val->GetValue());
+  target->SetValue(Require(val, "val"));
   return EvalResult::Success;
 }
 
 EvalResult IN_ColorFromGradient::OnEvaluate(const TimeSession&) {
-  result->SetValue(gradient->GetValue()->Evaluate(t->GetValue()));
+  result->SetValue(Require(gradient, "gradient")->Evaluate(Require(t, "t")));
   return EvalResult::Success;
 }
 
 EvalResult IN_ColorLerp::OnEvaluate(const TimeSession&) {
-  result->SetValue(Mix(method, from->GetValue(), to->GetValue(), percent->GetValue()));
+  result->SetValue(Mix(method, Require(from, "from"), Require(to, "to"), Require(percent, "percent")));
   return EvalResult::Success;
 }
 

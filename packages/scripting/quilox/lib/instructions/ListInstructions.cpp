@@ -67,7 +67,7 @@ EvalResult IN_ListAdd::OnEvaluate(const TimeSession&) {
   auto items = ListIn(list);
   if (!items) return EvalResult::Failed;
   int place = insertIndex ? insertIndex->GetValue() : -1;
-  items->InsertRaw(place < 0 ? items->GetCount() : place, item->GetRawValue());
+  items->InsertRaw(place < 0 ? items->GetCount() : place, Require(item, "item"));
   return EvalResult::Success;
 }
 
@@ -80,7 +80,7 @@ EvalResult IN_ListClear::OnEvaluate(const TimeSession&) {
 EvalResult IN_ListIndexOf::OnEvaluate(const TimeSession&) {
   auto items = ListIn(list);
   if (!items) return SuccessIf(IsOn(successAnyway));
-  int place = Fields::IndexOf(*items, item->GetRawValue());
+  int place = Fields::IndexOf(*items, Require(item, "item"));
   result->SetValue(place);
   return SuccessIf(place >= 0 || IsOn(successAnyway));
 }
@@ -147,7 +147,9 @@ EvalResult IN_ListGetFirstItem::OnEvaluate(const TimeSession&) {
 }
 
 void IN_ListGetItem::OnInitialize(const InitializeContext&, bool) {
-  if (randomize->GetValue()) randomizer->SetSource(list);
+  if (!randomize->GetValue()) return;
+  if (!randomizer) throw rt::NullReferenceException("randomizer");
+  randomizer->SetSource(list);
 }
 
 EvalResult IN_ListGetItem::OnEvaluate(const TimeSession&) {
@@ -185,7 +187,7 @@ EvalResult IN_ListSetItem::OnEvaluate(const TimeSession&) {
   if (!items || items->GetCount() == 0) return SuccessIf(successAnyway->GetValue());
   int place = randomizer ? Fields::DrawIndex(*randomizer, items->GetCount()) : index->GetValue();
   if (place >= items->GetCount()) return SuccessIf(successAnyway->GetValue());
-  items->SetRaw(place, value->GetRawValue());
+  items->SetRaw(place, Require(value, "value"));
   return EvalResult::Success;
 }
 
@@ -221,7 +223,7 @@ void IN_ListSort::StartComposition() {
 }
 
 EvalResult IN_ListSort::OnEvaluate(const TimeSession& time) {
-  if (list->GetRawValue().IsEmpty()) return EvalResult::Failed;
+  if (Require(list, "list").IsEmpty()) return EvalResult::Failed;
   auto items = ListIn(list);
   if (!items) throw rt::ArgumentException(fmt::format("不支持的变量类型：{}", list->GetType().GetFullName()));
   bool isSorted = TrySort<int>(items) || TrySort<float>(items) || TrySort<bool>(items) || TrySort<Text>(items);

@@ -1,7 +1,7 @@
 #include "scripting/quilox/lib/instructions/LoopInstructions.h"
 
+#include "scripting/quilox/core/InitializeFields.h"
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
-#include "scripting/quilox/lib/motions/MotionBase.h"
 
 namespace Quillfox::Lib {
 
@@ -12,33 +12,9 @@ RT_CLASS(IN_ListForeachLoop, RT_BASES(BasicLoopInstruction), BY_REFERENCE(list),
 
 namespace {
 
-rt::Ref<rt::Object> CopyOf(rt::Object& original);
-
-// Replaces the time lines, clips and instructions in a field by copies. A motion's trace is of its own runs alone.
-void CopyParts(const rt::Type& type, void* field) {
-  const rt::ContainerOps& ops = type.GetContainer();
-  if (type.GetKind() == rt::Kind::List) {
-    for (size_t i = 0; i < ops.size(field); ++i) CopyParts(ops.element(), ops.at(field, i));
-  } else if (type.GetKind() == rt::Kind::Ref) {
-    rt::Ref<rt::Object> part = ops.get(field);
-    if (rt::Is<RunTrace>(part)) ops.set(field, nullptr);
-    if (rt::Is<InstructionStackCore>(part) || rt::Is<InstructionStackClip>(part) || rt::Is<Instruction>(part))
-      ops.set(field, CopyOf(*part).Get());
-  }
-}
-
-// Returns a copy that shares its variables with the original, as the author's other instructions do.
-rt::Ref<rt::Object> CopyOf(rt::Object& original) {
-  rt::Ref<rt::Object> copy = original.GetType().Make();
-  for (const rt::Type::Ancestor& ancestor : original.GetType().GetAncestors()) {
-    for (const rt::Member& field : ancestor.type->GetOwnMembers()) {
-      if (field.kind != rt::MemberKind::Field) continue;
-      void* target = field.AddressIn(rt::Type::Cast(copy.Get(), *ancestor.type));
-      field.GetType().GetOps().assign(target, field.AddressIn(rt::Type::Cast(&original, *ancestor.type)));
-      CopyParts(field.GetType(), target);
-    }
-  }
-  return copy;
+// What the copy of a time line has for itself. It shares the variables, as the author's other instructions do.
+bool IsOfTimeLine(const rt::Object* part) {
+  return rt::Is<InstructionStackCore>(part) || rt::Is<InstructionStackClip>(part) || rt::Is<Instruction>(part);
 }
 
 }  // namespace
@@ -49,24 +25,32 @@ EvalResult BasicLoopInstruction::OnEvaluate(const TimeSession& time) {
   return result;
 }
 
+void BasicLoopInstruction::OnBegin() {
+  _core->passNumber = loopIndex;
+  TimelineInstruction::OnBegin();
+}
+
 void IN_ListForeachLoop::BeforeReInitialize(ReInitializeOptions options) {
   BasicLoopInstruction::BeforeReInitialize(options);
-  _copies.clear();
-  _owners.clear();
+  _lines.clear();
 }
 
 void IN_ListForeachLoop::OnBegin() {
   _nextItem = 0;
-  if (_owners.size() > _linesInUse) {
-    _owners.resize(_linesInUse);
-    _copies.resize(_linesInUse - 1);
-  }
   BasicLoopInstruction::OnBegin();
 }
 
-rt::Ref<InstructionStackCore> IN_ListForeachLoop::MakeCopy() {
-  auto copy = rt::Cast<InstructionStackCore>(CopyOf(*_core));
+std::vector<rt::Ref<InstructionStackCore>> IN_ListForeachLoop::GetLines() const {
+  if (_lines.empty()) return {_core};
+  std::vector<rt::Ref<InstructionStackCore>> lines;
+  for (const Line& line : _lines) lines.push_back(line.body);
+  return lines;
+}
+
+rt::Ref<InstructionStackCore> IN_ListForeachLoop::MakeCopy() const {
+  auto copy = rt::Cast<InstructionStackCore>(CopyWith(*_core, IsOfTimeLine));
   rt::Ref<IBasicLogicUnit> unit = GetRootLogicUnit();
+  copy->passNumber = loopIndex;
   copy->Initialize(unit, {unit ? unit->GetRootObject() : nullptr, GetErrorCollector()}, false);
   copy->Run();
   copy->SetCurrentFullTime(_core->GetCurrentFullTime());
@@ -74,24 +58,26 @@ rt::Ref<InstructionStackCore> IN_ListForeachLoop::MakeCopy() {
   return copy;
 }
 
-void IN_ListForeachLoop::ArrangeClips(UntypedList& items) {
-  for (int i = 0; i < items.GetCount(); ++i) {
-    const rt::Box wanted = items.GetRaw(i);
-    size_t at = i;
-    while (at < _owners.size() && !Fields::SameRawValue(_owners[at], wanted)) ++at;
-    if (at == _owners.size()) {
-      item->SetRawValue(wanted);
-      if (at > 0) _copies.push_back(MakeCopy());
-      _owners.push_back(wanted);
+void IN_ListForeachLoop::ArrangeLines(UntypedList& items) {
+  std::vector<rt::Box> wanted;
+  for (int i = 0; i < items.GetCount(); ++i) wanted.push_back(items.GetRaw(i));
+  auto isOf = [](const Line& line, const rt::Box& item) { return line.body && SameValue(line.item, item); };
+  if (std::ranges::equal(_lines, wanted, isOf)) return;
+  std::vector<Line> before = std::exchange(_lines, {});
+  const bool isFree = before.empty();
+  for (const rt::Box& each : wanted) {
+    auto own = std::ranges::find_if(before, [&](const Line& line) { return isOf(line, each); });
+    if (own != before.end()) {
+      _lines.push_back(std::exchange(*own, {}));
+      continue;
     }
-    if (at == size_t(i)) continue;
-    InstructionStackCore &here = *GetLine(i), &there = *GetLine(at);
-    std::swap(_owners[i], _owners[at]);
-    std::swap(here.clips, there.clips);
-    std::swap(here.duration, there.duration);
-    std::swap(here.fullDuration, there.fullDuration);
+    item->SetRawValue(each);
+    _lines.push_back({each, isFree && _lines.empty() ? _core : MakeCopy()});
   }
-  _linesInUse = std::max(items.GetCount(), 1);
+  for (const Line& gone : before) {
+    if (gone.body) gone.body->Stop(StopPolicy::DoNothing, 0);
+  }
+  if (!_lines.empty()) _core = _lines[0].body;
 }
 
 bool IN_ListForeachLoop::PlayTo(float fullTime) {
@@ -99,12 +85,12 @@ bool IN_ListForeachLoop::PlayTo(float fullTime) {
   if (!items) return true;
   const bool takesTime = _core->fullDuration > 0;
   // All set out before the first one plays: it may pause the unit, and has moved on when the others have their turn.
-  if (takesTime) ArrangeClips(*items);
+  if (takesTime) ArrangeLines(*items);
   uint32_t version = items->GetVersion();
   const int next = std::exchange(_nextItem, 0);
-  for (int i = IsGoto() ? 0 : next; i < items->GetCount(); ++i) {
+  for (int i = _timeCore.GetStep().isJump ? 0 : next; i < items->GetCount(); ++i) {
     item->SetRawValue(items->GetRaw(i));
-    rt::Ref<InstructionStackCore> body = takesTime ? GetLine(i) : _core;
+    rt::Ref<InstructionStackCore> body = takesTime ? _lines[i].body : _core;
     if (!Play(*body, fullTime, false)) {
       _nextItem = i;
       return false;

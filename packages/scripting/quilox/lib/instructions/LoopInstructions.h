@@ -7,10 +7,12 @@ namespace Quillfox::Lib {
 // once, whatever its number of loops; an endless one is played in every tick until the unit stops.
 class BasicLoopInstruction : public TimelineInstruction<CompositeInstruction> {
   RT_OBJECT(BasicLoopInstruction)
-  rt::Ref<IntRef> loopIndex = VRef::Basic::Int(0);  // Receives the number of the body's pass after every tick.
+  // Receives the number of each pass before it plays, and after every tick how many have been played.
+  rt::Ref<IntRef> loopIndex = VRef::Basic::Int(0);
 
  protected:
   BasicLoopInstruction() = default;
+  void OnBegin() override;
   EvalResult OnEvaluate(const TimeSession& time) override;
 };
 
@@ -18,9 +20,9 @@ class IN_ListForLoop : public BasicLoopInstruction {
   RT_OBJECT(IN_ListForLoop)
 };
 
-// Plays each tick's slice of the body once for every item of the list. In a body that takes time, each item has clips
-// of its own, which share their variables and go with the item wherever it stands in the list by then. A body that
-// changes the list is an error.
+// Plays each tick's slice of the body once for every item of the list. A body that takes time is copied for each item,
+// shares its variables with the others, and ends when the item leaves the list. A body that changes the list is an
+// error.
 class IN_ListForeachLoop : public BasicLoopInstruction {
   RT_OBJECT(IN_ListForeachLoop)
   rt::Ref<VariableReferenceBase> list;
@@ -29,15 +31,19 @@ class IN_ListForeachLoop : public BasicLoopInstruction {
  protected:
   void BeforeReInitialize(ReInitializeOptions options) override;
   void OnBegin() override;
+  std::vector<rt::Ref<InstructionStackCore>> GetLines() const override;
   bool PlayTo(float fullTime) override;
 
  private:
-  rt::Ref<InstructionStackCore> MakeCopy();
-  void ArrangeClips(UntypedList& items);
-  const rt::Ref<InstructionStackCore>& GetLine(size_t index) const { return index == 0 ? _core : _copies[index - 1]; }
+  struct Line {
+    rt::Box item;
+    rt::Ref<InstructionStackCore> body;
+  };
+  rt::Ref<InstructionStackCore> MakeCopy() const;
+  // Gives each item its time line, in the order of the list. The first one's is `_core`.
+  void ArrangeLines(UntypedList& items);
 
-  std::vector<rt::Box> _owners;  // the item of each time line; behind the list's own stand those that have left it
-  size_t _linesInUse = 1;
+  std::vector<Line> _lines;  // of the last tick
   int _nextItem = 0;  // where a pause of the unit has interrupted the last walk
 };
 

@@ -14,10 +14,14 @@ void MonoVariableSync::OnInitialize(const InitializeContext& ctx, bool onlyEssen
   targetVar->Initialize(ctx.WithName("targetVar"), onlyEssentials);
   if (syncOnAwake) syncOnAwake->Initialize(ctx.WithName("syncOnAwake"), onlyEssentials);
   if (onlyEssentials) return;
-  sourceVar->GetOnValueChanged()->AddListener({rt::WeakRef(this), &MonoVariableSync::OnSourceValueChange});
+  sourceVar->AddSourceListener({rt::WeakRef(this), &MonoVariableSync::OnSourceValueChange});
   if (IsOn(syncOnAwake)) OnSourceValueChange();
 }
 
-void MonoVariableSync::OnSourceValueChange() { targetVar->SetRawValue(sourceVar->GetRawValue()); }
+void MonoVariableSync::OnSourceValueChange() {
+  if (std::exchange(_isCopying, true)) return;
+  targetVar->SetRawValue(sourceVar->GetRawValue());
+  _isCopying = false;
+}
 
 }  // namespace Quillfox::Lib

@@ -15,6 +15,7 @@ class MonoVariableSync : public ErrorCollectorOwner {
 
  private:
   void OnSourceValueChange();
+  bool _isCopying = false;  // two variables may be kept in step both ways
 };
 
 }  // namespace Quillfox::Lib

@@ -31,9 +31,9 @@ void CheckNumber(const Variable& variable, std::string_view field) {
 }
 
 // These take a variable that is known to be a number, and an integer for ReadInt.
-int ReadInt(const Variable& variable) { return static_cast<IntRef&>(*variable).GetValue(); }
-float ReadFloat(const Variable& variable) {
-  return IsInt(variable) ? float(ReadInt(variable)) : static_cast<FloatRef&>(*variable).GetValue();
+int ReadInt(const Variable& variable, const char* field) { return static_cast<IntRef&>(*variable).RequireValue(field); }
+float ReadFloat(const Variable& variable, const char* field) {
+  return IsInt(variable) ? float(ReadInt(variable, field)) : static_cast<FloatRef&>(*variable).RequireValue(field);
 }
 template <class T>
 void Write(const Variable& variable, T value) {
@@ -176,7 +176,8 @@ EvalResult IN_Number1Operation::OnEvaluate(const TimeSession&) {
     if (answer) Write(result, *answer);
     return Fields::SuccessIf(answer.has_value());
   };
-  return IsInt(number) ? write(Calculate(method, ReadInt(number))) : write(Calculate(method, ReadFloat(number)));
+  return IsInt(number) ? write(Calculate(method, ReadInt(number, "number")))
+                       : write(Calculate(method, ReadFloat(number, "number")));
 }
 
 void IN_Number2Operation::CheckReferences() {
@@ -189,7 +190,7 @@ void IN_Number2Operation::CheckReferences() {
 
 std::optional<std::pair<float, float>> IN_Number2Operation::GetLimits() {
   if (!minMaxEnabled->GetValue()) return std::nullopt;
-  float low = min->GetValue(), high = max->GetValue();
+  float low = Require(min, "min"), high = Require(max, "max");
   if (!std::isfinite(low)) throw rt::ArgumentException("min is infinity or nan");
   if (!std::isfinite(high)) throw rt::ArgumentException("max is infinity or nan");
   if (low > high) throw rt::ArgumentOutOfRangeException("min");
@@ -205,11 +206,11 @@ EvalResult IN_Number2Operation::OnEvaluate(const TimeSession&) {
   if (_checked[0] != a || _checked[1] != b || _checked[2] != result) CheckReferences();
   auto limits = GetLimits();
   if (IsInt(a) && IsInt(b)) {
-    int answer = Calculate<int>(method, ReadInt(a), ReadInt(b));
+    int answer = Calculate<int>(method, ReadInt(a, "a"), ReadInt(b, "b"));
     // In doubles, so that a limit beyond the integers limits nothing.
     Write(result, limits ? rt::ToInt(Clamp<double>(answer, limits->first, limits->second)) : answer);
   } else {
-    float answer = Calculate<float>(method, ReadFloat(a), ReadFloat(b));
+    float answer = Calculate<float>(method, ReadFloat(a, "a"), ReadFloat(b, "b"));
     if (limits) answer = Clamp(answer, limits->first, limits->second);
     Write(result, IsInt(result) ? answer + 0.001f : answer);
   }
@@ -221,7 +222,8 @@ EvalResult IN_NumberComparison::OnEvaluate(const TimeSession&) { return Fields::
 bool IN_NumberComparison::Compare() {
   CheckNumber(a, "a");
   CheckNumber(b, "b");
-  return IsInt(a) && IsInt(b) ? IntCompare(ReadInt(a), ReadInt(b)) : FloatCompare(ReadFloat(a), ReadFloat(b));
+  return IsInt(a) && IsInt(b) ? IntCompare(ReadInt(a, "a"), ReadInt(b, "b"))
+                              : FloatCompare(ReadFloat(a, "a"), ReadFloat(b, "b"));
 }
 
 bool IN_NumberComparison::IntCompare(int a, int b) { return Holds(method, a, b); }
@@ -233,22 +235,22 @@ bool IN_NumberComparison::FloatCompare(float a, float b) {
 }
 
 EvalResult IN_NumberLerp::OnEvaluate(const TimeSession&) {
-  float start = from->GetValue(), end = to->GetValue();
+  float start = Require(from, "from"), end = Require(to, "to");
   switch (method) {
     case Method::Lerp:
-      result->SetValue(rt::Lerp(start, end, percent->GetValue()));
+      result->SetValue(rt::Lerp(start, end, Require(percent, "percent")));
       break;
     case Method::LerpUnclamped:
-      result->SetValue(rt::LerpUnclamped(start, end, percent->GetValue()));
+      result->SetValue(rt::LerpUnclamped(start, end, Require(percent, "percent")));
       break;
     case Method::LerpAngle:
-      result->SetValue(LerpAngle(start, end, percent->GetValue()));
+      result->SetValue(LerpAngle(start, end, Require(percent, "percent")));
       break;
     case Method::SmoothStep:
-      result->SetValue(SmoothStep(start, end, percent->GetValue()));
+      result->SetValue(SmoothStep(start, end, Require(percent, "percent")));
       break;
     case Method::InverseLerp:
-      percent->SetValue(start == end ? 0 : rt::Clamp01((result->GetValue() - start) / (end - start)));
+      percent->SetValue(start == end ? 0 : rt::Clamp01((Require(result, "result") - start) / (end - start)));
   }
   return EvalResult::Success;
 }
@@ -264,9 +266,9 @@ void IN_NumberMinMaxOperation::OnBegin() {
 EvalResult IN_NumberMinMaxOperation::OnEvaluate(const TimeSession&) {
   if (method != Method::Clamp) return EvalResult::Success;
   if (IsInt(origin) && IsInt(min) && IsInt(max))
-    Write(result, Clamp(ReadInt(origin), ReadInt(min), ReadInt(max)));
+    Write(result, Clamp(ReadInt(origin, "origin"), ReadInt(min, "min"), ReadInt(max, "max")));
   else
-    Write(result, Clamp(ReadFloat(origin), ReadFloat(min), ReadFloat(max)));
+    Write(result, Clamp(ReadFloat(origin, "origin"), ReadFloat(min, "min"), ReadFloat(max, "max")));
   return EvalResult::Success;
 }
 
@@ -277,9 +279,9 @@ void IN_MultiNumberOperation::OnInitialize(const InitializeContext&, bool) {
 
 EvalResult IN_MultiNumberOperation::OnEvaluate(const TimeSession&) {
   if (auto integers = rt::Cast<IntListRef>(numbers))
-    result->SetValue(float(Aggregate(*this, integers->GetValue())));
+    result->SetValue(float(Aggregate(*this, Require(integers, "numbers"))));
   else
-    result->SetValue(Aggregate(*this, rt::Cast<FloatListRef>(numbers)->GetValue()));
+    result->SetValue(Aggregate(*this, Require(rt::Cast<FloatListRef>(numbers), "numbers")));
   return EvalResult::Success;
 }
 

@@ -74,10 +74,9 @@ EvalResult IN_PhysicsRaycastAll::OnEvaluate(const TimeSession&) {
   std::vector<RayHit> hits = std::move(_hits);
   rt::Physics::RaycastInto(hits, _hitLimit, GetRay(), GetMaxDistance(), GetLayers());
   hitsCount->SetValue(int(hits.size()));
-  resultTransforms->GetValue()->Clear();
   auto clear = [](const auto&... lists) { ((lists ? Fields::ClearList(lists) : void()), ...); };
-  clear(resultPoints, resultDistances, resultNormals, resultTexCoords, resultTexCoord2s, resultTriIndcies,
-        resultLmCoords);
+  clear(resultTransforms, resultPoints, resultDistances, resultNormals, resultTexCoords, resultTexCoord2s,
+        resultTriIndcies, resultLmCoords);
   for (int i = 0; i < int(hits.size()) && i < hitsCount->GetValue(); ++i) {
     AddItem(resultTransforms, hits[i].transform);
     AddItem(resultPoints, hits[i].point);

@@ -43,13 +43,13 @@ std::string Required(const Text& text, const char* field) {
 
 EvalResult IN_FloatToString::OnEvaluate(const TimeSession&) {
   int digits = precision->GetValue();
-  if (digits >= 0) target->SetValue(rt::ToText(number->GetValue(), fmt::format("F{}", digits)));
+  if (digits >= 0) target->SetValue(rt::ToText(Require(number, "number"), fmt::format("F{}", digits)));
   return EvalResult::Success;
 }
 
 EvalResult IN_StringConcat::OnEvaluate(const TimeSession&) {
   std::string text = TextOf(str);
-  rt::Box value = target->GetRawValue();
+  rt::Box value = Require(target, "target");
   if (!value.IsEmpty())
     result->SetValue(targetAsPrefix->GetValue() ? value.ToString() + text : text + value.ToString());
   return EvalResult::Success;

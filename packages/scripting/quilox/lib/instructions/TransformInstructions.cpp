@@ -37,23 +37,29 @@ EvalResult IN_Orbit::OnEvaluate(const TimeSession& time) {
   rt::Ref<Transform> moving = transform->GetValue(), anchor = orbitCenterTransform->GetValue();
   if (!moving) return EvalResult::Failed;
   if (!anchor) anchor = moving;
-  Vector3 center = anchor->GetPosition() + orbitCenterOffset->GetValue();
-  Vector3 axis = orbitRotationAxis->GetValue();
+  Vector3 center = anchor->GetPosition() + Require(orbitCenterOffset, "orbitCenterOffset");
+  Vector3 axis = Require(orbitRotationAxis, "orbitRotationAxis");
   if (additiveOrbitRotation->GetValue()) axis = anchor->TransformDirection(axis);
 
   Vector3 position = moving->GetPosition(), normal = axis.Normalized();
   Vector3 outwards = position - center - normal * Dot(normal, position - center);
-  Vector3 radius = outwards.Normalized() * orbitRadius->GetValue();
+  Vector3 radius = outwards.Normalized() * Require(orbitRadius, "orbitRadius");
   float seconds = time.GetDeltaTime();
-  Vector3 wanted = center + rt::Quaternion::AngleAxis(seconds * orbitRotationSpeed->GetValue(), axis) * radius;
-  moving->SetPosition(Finite(rt::Lerp(position, wanted, seconds * orbitCorrectionSpeed->GetValue()), "the orbit"));
+  // Of each angle and each distance to the circle, only this share was gone in a frame of a sixtieth of a second, to
+  // which the speeds of content are tuned.
+  float share = rt::Clamp01(Require(orbitCorrectionSpeed, "orbitCorrectionSpeed") / 60),
+        angle = seconds * Require(orbitRotationSpeed, "orbitRotationSpeed");
+  rt::Quaternion turn = rt::Quaternion::AngleAxis(share * angle, axis);
+  Vector3 wanted = center + turn * radius, turned = center + turn * (position - center);
+  moving->SetPosition(Finite(rt::Lerp(turned, wanted, 1 - std::pow(1 - share, 60 * seconds)), "the orbit"));
   return EvalResult::Success;
 }
 
 EvalResult IN_Spin::OnEvaluate(const TimeSession& time) {
   rt::Ref<Transform> turning = transform->GetValue();
   if (!turning) return EvalResult::Failed;
-  turning->Rotate(Finite(rotationSpeed->GetValue() * time.GetDeltaTime(), "rotationSpeed"), rotationSpace);
+  turning->Rotate(Finite(Require(rotationSpeed, "rotationSpeed") * time.GetDeltaTime(), "rotationSpeed"),
+                  rotationSpace);
   return EvalResult::Success;
 }
 
@@ -89,42 +95,42 @@ EvalResult IN_TransformGetRotation::Execute(const TimeSession&, Transform& trans
 }
 
 EvalResult IN_TransformInverseTransformDirection::Execute(const TimeSession&, Transform& transform) {
-  result->SetValue(transform.InverseTransformDirection(direction->GetValue()));
+  result->SetValue(transform.InverseTransformDirection(Require(direction, "direction")));
   return EvalResult::Success;
 }
 
 EvalResult IN_TransformInverseTransformPoint::Execute(const TimeSession&, Transform& transform) {
-  result->SetValue(transform.InverseTransformPoint(position->GetValue()));
+  result->SetValue(transform.InverseTransformPoint(Require(position, "position")));
   return EvalResult::Success;
 }
 
 EvalResult IN_TransformTransformDirection::Execute(const TimeSession&, Transform& transform) {
-  result->SetValue(transform.TransformDirection(direction->GetValue()));
+  result->SetValue(transform.TransformDirection(Require(direction, "direction")));
   return EvalResult::Success;
 }
 
 EvalResult IN_TransformTransformPoint::Execute(const TimeSession&, Transform& transform) {
-  result->SetValue(transform.TransformPoint(position->GetValue()));
+  result->SetValue(transform.TransformPoint(Require(position, "position")));
   return EvalResult::Success;
 }
 
 EvalResult IN_TransformLookAt::Execute(const TimeSession&, Transform& transform) {
-  transform.LookAt(Finite(worldPosition->GetValue(), "worldPosition"), Finite(worldUp->GetValue(), "worldUp"));
+  transform.LookAt(Finite(worldPosition, "worldPosition"), Finite(worldUp, "worldUp"));
   return EvalResult::Success;
 }
 
 EvalResult IN_TransformRotateAngles::Execute(const TimeSession&, Transform& transform) {
-  transform.Rotate(Finite(axis->GetValue(), "axis"), Finite(angles->GetValue(), "angles"), space);
+  transform.Rotate(Finite(axis, "axis"), Finite(angles, "angles"), space);
   return EvalResult::Success;
 }
 
 EvalResult IN_TransformRotateEuler::Execute(const TimeSession&, Transform& transform) {
-  transform.Rotate(Finite(euler->GetValue(), "euler"), space);
+  transform.Rotate(Finite(euler, "euler"), space);
   return EvalResult::Success;
 }
 
 EvalResult IN_TransformRotateXYZ::Execute(const TimeSession&, Transform& transform) {
-  transform.Rotate(Finite({x->GetValue(), y->GetValue(), z->GetValue()}, "x, y or z"), space);
+  transform.Rotate({Finite(x, "x"), Finite(y, "y"), Finite(z, "z")}, space);
   return EvalResult::Success;
 }
 
@@ -139,7 +145,7 @@ EvalResult IN_TransformSetSiblingIndex::Execute(const TimeSession&, Transform& t
 }
 
 Vector3 IN_TransformTranslate::GetDirection(const Transform& transform) {
-  if (!useSelfDirection->GetValue()) return direction->GetValue();
+  if (!useSelfDirection->GetValue()) return Require(direction, "direction");
   switch (selfDirection) {
     case SelfDirection::Forward:
       return transform.GetForward();
@@ -158,8 +164,8 @@ Vector3 IN_TransformTranslate::GetDirection(const Transform& transform) {
 }
 
 EvalResult IN_TransformTranslate::Execute(const TimeSession& time, Transform& transform) {
-  Vector3 way =
-      useTranslationVector->GetValue() ? translation->GetValue() : GetDirection(transform) * distance->GetValue();
+  Vector3 way = useTranslationVector->GetValue() ? Require(translation, "translation")
+                                                 : GetDirection(transform) * Require(distance, "distance");
   way = Finite(useDeltaTime->GetValue() ? way * time.GetDeltaTime() : way, "the way");
   bool isOwnDirection = !useTranslationVector->GetValue() && useSelfDirection->GetValue();
   if (isOwnDirection)

@@ -29,7 +29,7 @@ using Fields::TextOf;
 using Variable = rt::Ref<VariableReferenceBase>;
 
 // The complaint stands in the message too, since that is what an error record shows.
-void Require(bool isThere, const char* complaint) {
+void CheckGiven(bool isThere, const char* complaint) {
   if (!isThere) throw rt::ArgumentNullException(complaint, fmt::format("Value cannot be null: {}", complaint));
 }
 
@@ -50,7 +50,7 @@ EvalResult SetVariable(Blackboard& board, const std::string& name, const Variabl
   if (!board.Has(name)) return LogFailure(fmt::format("无法在目标黑板{}中找到名为\"{}\"的变量", board.GetId(), name));
   if (board.GetIsReadOnly(name))
     return LogFailure(fmt::format("目标黑板{}中名为\"{}\"的变量不可写", board.GetId(), name));
-  board.Set(name, source->GetRawValue());
+  board.Set(name, Require(source, "source"));
   return EvalResult::Success;
 }
 
@@ -71,7 +71,7 @@ EvalResult SendVariable(const Sender& sender, FindTarget findTarget) {
   return EvalResult::Success;
 }
 
-rt::Ref<IMap> MapIn(const Variable& variable) { return variable->GetRawValue().Get<rt::Ref<IMap>>(); }
+rt::Ref<IMap> MapIn(const Variable& variable) { return Require(variable, "map").Get<rt::Ref<IMap>>(); }
 
 void Append(UntypedList& list, const ItemsView& items) {
   for (int i = 0; i < items.GetCount(); ++i) list.AddRaw(items[i]);
@@ -80,7 +80,7 @@ void Append(UntypedList& list, const ItemsView& items) {
 }  // namespace
 
 void IN_BlackboardSetVariable::OnBegin() {
-  Require(bool(target->GetValue()), "无法获取目标黑板");
+  CheckGiven(bool(target->GetValue()), "无法获取目标黑板");
   if (rt::IsBlank(TextOf(variableName))) throw rt::ArgumentException("目标变量名为null");
 }
 
@@ -89,7 +89,7 @@ EvalResult IN_BlackboardSetVariable::OnEvaluate(const TimeSession&) {
 }
 
 void IN_BlackboardSetVariableIfAny::OnBegin() {
-  Require(bool(target->GetValue()), "无法获取到目标对象");
+  CheckGiven(bool(target->GetValue()), "无法获取到目标对象");
   if (rt::IsBlank(TextOf(variableName))) throw rt::ArgumentException("目标变量名为null");
 }
 
@@ -101,9 +101,9 @@ EvalResult IN_BlackboardSetVariableIfAny::OnEvaluate(const TimeSession&) {
 }
 
 void IN_SendVariable::OnBegin() {
-  Require(bool(source->GetValue()), "无法找到源黑板");
+  CheckGiven(bool(source->GetValue()), "无法找到源黑板");
   if (rt::IsBlank(TextOf(variableName))) throw rt::ArgumentException("变量名为空");
-  Require(bool(target->GetValue()), "无法找到目标黑板");
+  CheckGiven(bool(target->GetValue()), "无法找到目标黑板");
 }
 
 EvalResult IN_SendVariable::OnEvaluate(const TimeSession&) {
@@ -111,9 +111,9 @@ EvalResult IN_SendVariable::OnEvaluate(const TimeSession&) {
 }
 
 void IN_SendVariableIfAny::OnBegin() {
-  Require(bool(source->GetValue()), "无法获取源黑板");
-  Require(!rt::IsBlank(TextOf(variableName)), "变量名为空");
-  Require(bool(target->GetValue()), "无法获取目标对象");
+  CheckGiven(bool(source->GetValue()), "无法获取源黑板");
+  CheckGiven(!rt::IsBlank(TextOf(variableName)), "变量名为空");
+  CheckGiven(bool(target->GetValue()), "无法获取目标对象");
 }
 
 EvalResult IN_SendVariableIfAny::OnEvaluate(const TimeSession&) {
@@ -133,16 +133,16 @@ void IN_SetVariableValue::OnBegin() {
 }
 
 EvalResult IN_SetVariableValue::OnEvaluate(const TimeSession&) {
-  to->SetRawValue(from->GetRawValue());
+  to->SetRawValue(Require(from, "from"));
   return EvalResult::Success;
 }
 
 EvalResult IN_VariableEquals::OnEvaluate(const TimeSession&) {
-  return Fields::Answer(result, Fields::SameRawValue(a->GetRawValue(), b->GetRawValue()));
+  return Fields::Answer(result, SameValue(Require(a, "a"), Require(b, "b")));
 }
 
 EvalResult IN_VariableNotEquals::OnEvaluate(const TimeSession&) {
-  return Fields::Answer(result, !Fields::SameRawValue(a->GetRawValue(), b->GetRawValue()));
+  return Fields::Answer(result, !SameValue(Require(a, "a"), Require(b, "b")));
 }
 
 EvalResult IN_RandomValue::OnEvaluate(const TimeSession&) {
@@ -165,7 +165,7 @@ EvalResult IN_GetMapSize::OnEvaluate(const TimeSession&) {
 
 EvalResult IN_MapToList::OnEvaluate(const TimeSession&) {
   ItemsView values = MapIn(map)->GetValues();
-  rt::Ref<UntypedList> list = Fields::ListIn(result);
+  rt::Ref<UntypedList> list = Fields::ListIn(result, "result");
   list->Clear();
   Append(*list, values);
   return EvalResult::Success;

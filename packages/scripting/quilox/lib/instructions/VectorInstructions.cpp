@@ -2,6 +2,7 @@
 
 #include "engine/math/Unclamped.h"
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
+#include "scripting/quilox/variables/Channels.h"
 
 namespace Quillfox::Lib {
 
@@ -41,46 +42,17 @@ using Variable = rt::Ref<VariableReferenceBase>;
 constexpr float Vector4::*kAxes[] = {&Vector4::x, &Vector4::y, &Vector4::z, &Vector4::w};
 constexpr float kTiny = std::numeric_limits<float>::min();
 
-// Returns 0 for a field that holds no vector variable.
-int SizeOf(const Variable& variable) {
-  return rt::Is<Vector2Ref>(variable) ? 2 : rt::Is<Vector3Ref>(variable) ? 3 : rt::Is<Vector4Ref>(variable) ? 4 : 0;
-}
-
 void CheckVector(const Variable& variable, const char* message) {
-  if (SizeOf(variable) == 0) throw rt::InvalidOperationException(message);
+  if (VectorSizeOf(variable) == 0) throw rt::InvalidOperationException(message);
 }
 
-Vector4 Read(const Variable& variable, int size = 4) {
-  Vector4 value;
-  switch (SizeOf(variable)) {
-    case 2:
-      value = static_cast<Vector2Ref&>(*variable);
-      break;
-    case 3:
-      value = static_cast<Vector3Ref&>(*variable);
-      break;
-    case 4:
-      value = static_cast<Vector4Ref&>(*variable);
-      break;
-    default:
-      throw rt::NotSupportedException();
-  }
-  for (int i = size; i < 4; ++i) value.*kAxes[i] = 0;
-  return value;
+Vector4 Read(const Variable& variable, const char* field, int size = 4) {
+  Channels value = ReadVector(variable, field);
+  std::fill(value.begin() + size, value.end(), 0);
+  return std::bit_cast<Vector4>(value);
 }
 
-void Write(const Variable& variable, Vector4 value) {
-  switch (SizeOf(variable)) {
-    case 2:
-      return static_cast<Vector2Ref&>(*variable).SetValue({value.x, value.y});
-    case 3:
-      return static_cast<Vector3Ref&>(*variable).SetValue(value.XYZ());
-    case 4:
-      return static_cast<Vector4Ref&>(*variable).SetValue(value);
-    default:
-      throw rt::NotSupportedException();
-  }
-}
+void Write(const Variable& variable, Vector4 value) { WriteChannels(variable, std::bit_cast<Channels>(value)); }
 
 Vector4 Widen(rt::Vector3 v) { return {v.x, v.y, v.z, 0}; }
 
@@ -131,8 +103,8 @@ Vector4 SlerpUnclamped(Vector4 from, Vector4 to, float t) { return Widen(rt::Sle
 
 template <class T>
 EvalResult Interpolate(T& instruction) {
-  auto from = instruction.from->GetValue(), to = instruction.to->GetValue();
-  float t = instruction.percent->GetValue();
+  auto from = Require(instruction.from, "from"), to = Require(instruction.to, "to");
+  float t = Require(instruction.percent, "percent");
   switch (instruction.method) {
     case T::Method::Lerp:
       instruction.result->SetValue(Lerp(from, to, t));
@@ -157,11 +129,12 @@ void IN_Vector1Operation::OnInitialize(const InitializeContext&, bool) {
 }
 
 EvalResult IN_Vector1Operation::OnEvaluate(const TimeSession&) {
-  Vector4 v = Read(vec);
+  Vector4 v = Read(vec, "vec");
   float length = std::sqrt(v.SqrMagnitude());
   switch (method) {
     case Method::Normalized:
-      if (SizeOf(resultVec) != SizeOf(vec)) throw rt::InvalidOperationException("resultVec must have the size of vec");
+      if (VectorSizeOf(resultVec) != VectorSizeOf(vec))
+        throw rt::InvalidOperationException("resultVec must have the size of vec");
       Write(resultVec, length > 1e-5f ? Vector4{v.x / length, v.y / length, v.z / length, v.w / length} : Vector4());
       break;
     case Method::Magnitude:
@@ -182,8 +155,8 @@ void IN_Vector2FloatOperation::OnInitialize(const InitializeContext&, bool) {
 }
 
 EvalResult IN_Vector2FloatOperation::OnEvaluate(const TimeSession&) {
-  int size = SizeOf(a);
-  resultFloat->SetValue(Calculate(method, Read(a), Read(b, size), size));
+  int size = VectorSizeOf(a);
+  resultFloat->SetValue(Calculate(method, Read(a, "a"), Read(b, "b", size), size));
   return EvalResult::Success;
 }
 
@@ -194,8 +167,8 @@ void IN_Vector2Operation::OnInitialize(const InitializeContext&, bool) {
 }
 
 EvalResult IN_Vector2Operation::OnEvaluate(const TimeSession&) {
-  int size = SizeOf(a);
-  Write(resultVec, Calculate(method, Read(a), Read(b, size), size));
+  int size = VectorSizeOf(a);
+  Write(resultVec, Calculate(method, Read(a, "a"), Read(b, "b", size), size));
   return EvalResult::Success;
 }
 
@@ -211,7 +184,7 @@ void IN_VectorMinMaxOperation::StartComposition() {
 }
 
 void IN_VectorMinMaxOperation::BeforeEvaluate() {
-  Vector4 value = origin->GetValue(), low = min->GetValue(), high = max->GetValue();
+  Vector4 value = Require(origin, "origin"), low = Require(min, "min"), high = Require(max, "max");
   for (int i = 0; i < 4; ++i) {
     _operations[i]->method = IN_NumberMinMaxOperation::Method(method);
     _operations[i]->origin->SetRawValue(value.*kAxes[i]);
@@ -221,7 +194,7 @@ void IN_VectorMinMaxOperation::BeforeEvaluate() {
 }
 
 EvalResult IN_VectorMinMaxOperation::OnEvaluate(const TimeSession&) {
-  Vector4 value = origin->GetValue();
+  Vector4 value = Require(origin, "origin");
   const rt::Ref<BoolRef> flags[] = {isOperateX, isOperateY, isOperateZ, isOperateW};
   for (int i = 0; i < 4; ++i) {
     if (flags[i]->GetValue()) value.*kAxes[i] = _operations[i]->result->GetRawValue().Get<float>();
@@ -231,7 +204,7 @@ EvalResult IN_VectorMinMaxOperation::OnEvaluate(const TimeSession&) {
 }
 
 EvalResult IN_VectorSetValue::OnEvaluate(const TimeSession&) {
-  Write(target, Read(val));
+  Write(target, Read(val, "val"));
   return EvalResult::Success;
 }
 
@@ -240,10 +213,10 @@ void IN_VectorSetXYZW::OnInitialize(const InitializeContext&, bool) {
 }
 
 EvalResult IN_VectorSetXYZW::OnEvaluate(const TimeSession&) {
-  Vector4 value = Read(target);
+  Vector4 value = Read(target, "target");
   const rt::Ref<FloatRef> given[] = {x, y, z, w};
-  for (int i = 0, size = SizeOf(target); i < size; ++i) {
-    if (Fields::IsBound(given[i])) value.*kAxes[i] = given[i]->GetValue();
+  for (int i = 0, size = VectorSizeOf(target); i < size; ++i) {
+    if (Fields::IsBound(given[i])) value.*kAxes[i] = Require(given[i], "x, y, z or w");
   }
   Write(target, value);
   return EvalResult::Success;
@@ -254,16 +227,10 @@ void IN_Quaternion1Operation::OnInitialize(const InitializeContext&, bool) {
 }
 
 EvalResult IN_Quaternion1Operation::OnEvaluate(const TimeSession&) {
-  switch (method) {
-    case Method::Set:
-      result->SetValue(quat->GetValue());
-      break;
-    case Method::Normalize:
-      result->SetValue(Normalize(quat->GetValue()));
-      break;
-    case Method::Inverse:
-      result->SetValue(quat->GetValue().Inverse());
-  }
+  const Quaternion value = Require(quat, "quat");
+  if (method == Method::Set) result->SetValue(value);
+  if (method == Method::Normalize) result->SetValue(Normalize(value));
+  if (method == Method::Inverse) result->SetValue(value.Inverse());
   return EvalResult::Success;
 }
 
@@ -272,7 +239,7 @@ void IN_Quaternion2Operation::OnInitialize(const InitializeContext&, bool) {
 }
 
 EvalResult IN_Quaternion2Operation::OnEvaluate(const TimeSession&) {
-  Quaternion first = a->GetValue(), second = b->GetValue();
+  Quaternion first = Require(a, "a"), second = Require(b, "b");
   switch (method) {
     case Method::Angle:
       result->SetValue(rt::Angle(first, second));
@@ -281,31 +248,33 @@ EvalResult IN_Quaternion2Operation::OnEvaluate(const TimeSession&) {
       result->SetValue(rt::Dot(first, second));
       break;
     case Method::RotateTowards:
-      resultQuat->SetValue(RotateTowards(first, second, maxDeg->GetValue()));
+      resultQuat->SetValue(RotateTowards(first, second, Require(maxDeg, "maxDeg")));
   }
   return EvalResult::Success;
 }
 
 EvalResult IN_Quaternion2Vec3Operation::OnEvaluate(const TimeSession&) {
-  if (method == Method::FromRotation) result->SetValue(Quaternion::FromTo(a->GetValue(), b->GetValue()));
-  if (method == Method::LookRotation) result->SetValue(Quaternion::LookRotation(a->GetValue(), b->GetValue()));
+  rt::Vector3 first = Require(a, "a"), second = Require(b, "b");
+  if (method == Method::FromRotation) result->SetValue(Quaternion::FromTo(first, second));
+  if (method == Method::LookRotation) result->SetValue(Quaternion::LookRotation(first, second));
   return EvalResult::Success;
 }
 
 EvalResult IN_QuaternionFromEuler::OnEvaluate(const TimeSession&) {
-  target->SetValue(Quaternion::Euler(eulerAngle->GetValue()));
+  target->SetValue(Quaternion::Euler(Require(eulerAngle, "eulerAngle")));
   return EvalResult::Success;
 }
 
 EvalResult IN_QuaternionLerp::OnEvaluate(const TimeSession&) { return Interpolate(*this); }
 
 void IN_QuaternionVecOperation::OnInitialize(const InitializeContext&, bool) {
-  if (SizeOf(right) == 0 || SizeOf(result) == 0) throw rt::NotSupportedException("right变量只支持Vector2/3/4");
+  if (VectorSizeOf(right) == 0 || VectorSizeOf(result) == 0)
+    throw rt::NotSupportedException("right变量只支持Vector2/3/4");
 }
 
 EvalResult IN_QuaternionVecOperation::OnEvaluate(const TimeSession&) {
-  Quaternion turn = left ? left->GetValue() : Quaternion::Identity();
-  Write(result, Widen(turn * Read(right).XYZ()));
+  Quaternion turn = left ? Require(left, "left") : Quaternion::Identity();
+  Write(result, Widen(turn * Read(right, "right").XYZ()));
   return EvalResult::Success;
 }
 

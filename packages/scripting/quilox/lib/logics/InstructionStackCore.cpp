@@ -26,10 +26,6 @@ float PositionAt(double time, double start, float length) {
   return isAtEnd ? length : position;
 }
 
-// Whether the goto that is under way leads back in time. A line within it cannot tell that by its own way: while it is
-// played backwards, its time goes the other way round.
-bool isGoingBack = false;
-
 // Tells on which side of an instant a time is: -1 before it, 0 at it and 1 behind it.
 int SideOf(double time, double instant) {
   return TimebasedCore::IsSameTime(time, instant) ? 0 : time < instant ? -1 : 1;
@@ -128,6 +124,7 @@ void InstructionStackCore::Run() {
     instruction->Prewarm();
   });
   ++_lastMove;
+  _run = TimebasedCore::NewRun();
   _rest.reset();
   _currentFullTime = 0;
   _currentLoopCount = 0;
@@ -141,32 +138,29 @@ bool InstructionStackCore::IsOver() const {
 
 void InstructionStackCore::Tick(const TimeSession& time) {
   FullProcessClips(_currentFullTime + (useUnscaledTime ? time.GetUnscaledDeltaTime() : time.GetDeltaTime()), false,
-                   false);
+                   {.isUnscaled = useUnscaledTime});
 }
 
 void InstructionStackCore::Stop(StopPolicy policy, float time) {
   if (policy == StopPolicy::ToStart) time = 0;
   if (policy == StopPolicy::ToEnd) time = CountPasses() < 0 ? duration * (float(_currentLoopCount) + 1) : fullDuration;
-  if (policy != StopPolicy::DoNothing && std::isfinite(time)) FullProcessClips(time, false, false);
+  if (policy != StopPolicy::DoNothing && std::isfinite(time))
+    FullProcessClips(time, false, {.isUnscaled = useUnscaledTime});
   ForEachInstruction([](auto instruction) { instruction->End(); });
 }
 
 void InstructionStackCore::Goto(float fullTime, bool retrospect) {
-  struct Restore {
-    bool before = isGoingBack;
-    ~Restore() { isGoingBack = before; }
-  } restore;
-  isGoingBack = fullTime < _currentFullTime;
-  FullProcessClips(fullTime, retrospect, true);
+  FullProcessClips(fullTime, retrospect,
+                   {.isUnscaled = useUnscaledTime, .isJump = true, .isReset = fullTime < _currentFullTime});
 }
 
-bool InstructionStackCore::FullProcessClips(double fullTime, bool retrospect, bool isGoto) {
+bool InstructionStackCore::FullProcessClips(double fullTime, bool retrospect, const Step& step) {
   if (clips.empty()) return true;
-  const Move move{retrospect, isGoto, ++_lastMove};
-  if (std::optional<Walk> rest = std::exchange(_rest, std::nullopt); rest && (!isGoto || duration > 0)) {
+  const Move move{step, retrospect, ++_lastMove};
+  if (std::optional<Walk> rest = std::exchange(_rest, std::nullopt); rest && (!step.isJump || duration > 0)) {
     // A goto takes the clips that are left from where the time is, which they have not reached. It skips the instants.
     Move toNow = move;
-    toNow.isSilent = isGoto && !retrospect;
+    toNow.isSilent = step.isJump && !retrospect;
     ProcessClips(*rest, toNow);
     if (_rest || move.number != _lastMove || duration <= 0) return !_rest;
   }
@@ -174,7 +168,7 @@ bool InstructionStackCore::FullProcessClips(double fullTime, bool retrospect, bo
     MoveThroughPasses(fullTime, move);
   } else {
     bool isBackward = reversePlay != (loopMode == LoopMode::PingPong && _currentLoopCount % 2 != 0);
-    ProcessClips({isBackward ? 1.0 : -1.0, 0}, move);
+    ProcessClips({isBackward ? 1.0 : -1.0, 0, _currentLoopCount}, move);
     Arrive(int(uint32_t(_currentLoopCount) + 1), fullTime, move);
   }
   return !_rest;
@@ -210,12 +204,11 @@ void InstructionStackCore::MoveThroughPasses(double fullTime, const Move& move) 
     if (!Arrive(at.pass, length * at.pass + at.time, move)) return;
     // Of the passes between, a goto needs only the last: that is what has led things to where they stand. A unit that
     // has stopped plays none of them.
-    if (move.isGoto || !MayPlay(move))
+    if (move.step.isJump || !MayPlay(move))
       at.pass = isForward ? std::max(at.pass, to.pass - 1) : std::min(at.pass, to.pass + 1);
   }
   if (to.pass < passes) ProcessPass(to.pass, at.time, to.time, move);
-  if (move.isGoto && isGoingBack && loopMode == LoopMode::Loop && passes > 1 && to.pass < passes)
-    Replay(to, !isForward, move);
+  if (move.step.isReset && loopMode == LoopMode::Loop && passes > 1 && to.pass < passes) Replay(to, !isForward, move);
   Arrive(target.pass, length * target.pass + target.time, move);
 }
 
@@ -227,10 +220,9 @@ void InstructionStackCore::Replay(Place to, bool isForward, Move move) {
   const double start = isForward ? 0 : duration, end = isForward ? duration : 0;
   const int before = isForward ? to.pass - 1 : to.pass + 1;
   ProcessPass(to.pass, to.time, start, move);
-  isGoingBack = false;
+  move.step.isReset = false;
   if (before >= 0 && (CountPasses() < 0 || before < CountPasses())) ProcessPass(before, start, end, move);
   ProcessPass(to.pass, start, to.time, move);
-  isGoingBack = true;
 }
 
 bool InstructionStackCore::IsReversed(int pass) const {
@@ -242,20 +234,23 @@ void InstructionStackCore::ProcessPass(int pass, double from, double to, const M
   bool isFirst = pass == (to < from ? CountPasses() - 1 : 0);
   bool firesEdge = loopMode != LoopMode::PingPongEdge || isFirst;
   if (IsReversed(pass))
-    ProcessClips({duration - from, duration - to, firesEdge}, move);
+    ProcessClips({duration - from, duration - to, pass, firesEdge}, move);
   else
-    ProcessClips({from, to, firesEdge}, move);
+    ProcessClips({from, to, pass, firesEdge}, move);
 }
 
 bool InstructionStackCore::MayPlay(const Move& move) const {
   if (move.number != _lastMove) return false;
-  rt::Ref<IBasicLogicUnit> unit = move.isGoto ? nullptr : _parent.Lock();
+  rt::Ref<IBasicLogicUnit> unit = move.step.isJump ? nullptr : _parent.Lock();
   return !unit || unit->GetDestroyed() || unit->GetState() == LogicUnitState::Running;
 }
 
-void InstructionStackCore::ProcessClips(Walk walk, const Move& move) {
+void InstructionStackCore::ProcessClips(Walk walk, Move move) {
   bool firesInstants =
-      !move.isSilent && (!move.isGoto || move.retrospect || std::abs(walk.now - walk.last) < DELTATIME);
+      !move.isSilent && (!move.step.isJump || move.retrospect || std::abs(walk.now - walk.last) < DELTATIME);
+  move.step.isReverse = walk.now < walk.last;
+  move.step.run = loopMode == LoopMode::Loop ? _run + uint32_t(walk.pass) : _run;
+  if (rt::Ref<IntRef> number = MayPlay(move) ? passNumber : nullptr) number->SetValue(walk.pass);
   while (walk.done < clips.size() && MayPlay(move)) {
     rt::Ref<InstructionStackClip> clip = clips[walk.now < walk.last ? clips.size() - 1 - walk.done : walk.done];
     ++walk.done;
@@ -263,14 +258,14 @@ void InstructionStackCore::ProcessClips(Walk walk, const Move& move) {
     if (clip->ignore || clip->instruction->GetDestroyed() || std::exchange(clip->_isPlaying, true)) continue;
     EvalResult result;
     try {
-      result = ProcessClip(*clip, walk, firesInstants);
+      result = ProcessClip(*clip, walk, move.step, firesInstants);
       clip->_isPlaying = false;
     } catch (...) {
       clip->_isPlaying = false;
       throw;
     }
     bool needsBreak = CheckNeedsBreak(result);
-    rt::Ref<IBasicLogicUnit> unit = move.isGoto ? nullptr : _parent.Lock();
+    rt::Ref<IBasicLogicUnit> unit = move.step.isJump ? nullptr : _parent.Lock();
     if (unit && unit->GetState() == LogicUnitState::Paused && move.number == _lastMove) {
       // One that takes time may have clips of its own left.
       if (result == EvalResult::Running && rt::Is<ITimebasedInstruction>(clip->instruction)) --walk.done;
@@ -282,26 +277,22 @@ void InstructionStackCore::ProcessClips(Walk walk, const Move& move) {
 }
 
 // Returns Running for a clip that the walk leaves alone.
-EvalResult InstructionStackCore::ProcessClip(const InstructionStackClip& clip, const Walk& walk,
+EvalResult InstructionStackCore::ProcessClip(const InstructionStackClip& clip, const Walk& walk, Step step,
                                              bool firesInstants) const {
   rt::Ref<Instruction> instruction = clip.instruction;
   auto timed = rt::Cast<ITimebasedInstruction>(instruction);
   if (!timed && !firesInstants) return EvalResult::Running;
   if (duration <= 0) return instruction->Evaluate({});
 
-  float length = timed ? std::max(timed->GetDuration(), 0.0f) : 0, position = 0;
+  float length = timed ? std::max(timed->GetDuration(), 0.0f) : 0;
   if (TimebasedCore::IsSameTime(length, 0)) {
     if (!IsDue(clip, walk)) return EvalResult::Running;
   } else {
-    position = PositionAt(walk.now, clip.startTime, length);
-    bool isInside = position > 0 && position < length;
-    if (!isInside && position == PositionAt(walk.last, clip.startTime, length)) return EvalResult::Running;
+    step.time = PositionAt(walk.now, clip.startTime, length);
+    bool isInside = step.time > 0 && step.time < length;
+    if (!isInside && step.time == PositionAt(walk.last, clip.startTime, length)) return EvalResult::Running;
   }
-  if (timed) {
-    timed->SetUseUnscaledDeltaTime(useUnscaledTime);
-    if (walk.now != walk.last) timed->SetIsReverse(walk.now < walk.last);
-    return timed->Evaluate(position);
-  }
+  if (timed) return timed->Evaluate(step);
   // One that the last pass has left under way begins anew: it would else do in every second pass what it is there for.
   instruction->End();
   return instruction->Evaluate({});

@@ -70,6 +70,8 @@ class InstructionStackCore : public rt::Object {
   rt::Ref<IntRef> loops = VRef::Basic::Int(1);
   rt::Ref<FloatRef> stopTime = VRef::Basic::Float(0);
   std::vector<rt::Ref<InstructionStackClip>> clips;
+  // Receives the number of each pass before its clips play, unless it is none. It is not authored.
+  rt::Ref<IntRef> passNumber;
 
   float GetCurrentFullTime() const { return float(_currentFullTime); }
   void SetCurrentFullTime(float value) { _currentFullTime = value; }
@@ -96,16 +98,16 @@ class InstructionStackCore : public rt::Object {
   // Moves as the policy says, then ends every clip's instruction.
   void Stop(StopPolicy policy, float time);
   void Goto(float fullTime, bool retrospect);
-  // Moves to the time. Unless it is a goto, which leaves out passes, all passes on the way are played, and clips play
-  // only while the unit is running. When a clip runs or moves the time line itself, that holds, and the rest of this
-  // move is dropped. When the unit is paused on the way, false is returned, and the next call begins with the clips
-  // that are left.
-  bool FullProcessClips(double fullTime, bool retrospect, bool isGoto);
+  // Moves to the time, and hands the step's settings down. Unless it is a jump, which leaves out passes, all passes on
+  // the way are played, and clips play only while the unit is running. When a clip runs or moves the time line itself,
+  // that holds, and the rest of this move is dropped. When the unit is paused on the way, false is returned, and the
+  // next call begins with the clips that are left.
+  bool FullProcessClips(double fullTime, bool retrospect, const Step& step);
 
  private:
   struct Move {
+    Step step;
     bool retrospect;
-    bool isGoto;
     uint32_t number;
     bool isSilent = false;  // fires no instant
   };
@@ -117,6 +119,7 @@ class InstructionStackCore : public rt::Object {
   // A way along the time line within one pass, and how many clips have been asked about it.
   struct Walk {
     double last, now;
+    int pass;
     bool firesEdge = true;
     size_t done = 0;
   };
@@ -131,8 +134,8 @@ class InstructionStackCore : public rt::Object {
   void Replay(Place to, bool isForward, Move move);
   bool Arrive(int pass, double fullTime, const Move& move);
   void ProcessPass(int pass, double from, double to, const Move& move);
-  void ProcessClips(Walk walk, const Move& move);
-  EvalResult ProcessClip(const InstructionStackClip& clip, const Walk& walk, bool firesInstants) const;
+  void ProcessClips(Walk walk, Move move);
+  EvalResult ProcessClip(const InstructionStackClip& clip, const Walk& walk, Step step, bool firesInstants) const;
   bool IsDue(const InstructionStackClip& clip, const Walk& walk) const;
   bool MayPlay(const Move& move) const;
   bool CheckNeedsBreak(EvalResult result);
@@ -141,6 +144,7 @@ class InstructionStackCore : public rt::Object {
   double _currentFullTime = 0;
   int _currentLoopCount = 0;
   uint32_t _lastMove = 0;
+  RunId _run = 0;
   std::optional<Walk> _rest;  // of a move on which the unit was paused
 };
 

@@ -2,30 +2,40 @@
 
 namespace Quillfox::Lib {
 
-void TimebasedCore::ResetTime() { _timeElapsed = _ins->GetIsReverse() ? _ins->GetDuration() : 0; }
-
-bool TimebasedCore::BeginRun(bool isFirstRun) {
-  ResetTime();
-  bool isReverse = _ins->GetIsReverse();
-  return std::exchange(_wasReverse, isReverse) != isReverse && !isFirstRun;
+// So many apart that the passes of a run find room between them.
+RunId TimebasedCore::NewRun() {
+  static RunId last = 0;
+  return last += RunId{1} << 32;
 }
 
-void TimebasedCore::BeginSpecifyTime(float time) {
-  _timeSpecified = time;
-  _isSpecifyingTime = true;
+void TimebasedCore::ResetTime() {
+  _timeElapsed = _step.isReverse ? _ins->GetDuration() : 0;
+  if (!_isSpecifyingTime) _step.run = NewRun();
 }
 
 EvalResult TimebasedCore::EvaluateAt(Instruction& owner, float time) {
+  // Without an owner, each begin is that of a new run.
+  const bool isBegin = owner.GetState() != InstructionState::Evaluating;
+  return EvaluateAt(owner, Step{.time = time,
+                                .isReverse = _ins->GetIsReverse(),
+                                .isUnscaled = _ins->GetUseUnscaledDeltaTime(),
+                                .run = isBegin ? NewRun() : _lastRun});
+}
+
+EvalResult TimebasedCore::EvaluateAt(Instruction& owner, const Step& step) {
   owner.CheckCanEvaluate();
-  BeginSpecifyTime(time);
-  try {
-    EvalResult result = owner.Evaluate(TimeSession());
-    EndSpecifyTime();
-    return result;
-  } catch (...) {
-    EndSpecifyTime();
-    throw;
-  }
+  struct Order {
+    TimebasedCore& core;
+    const Step own = core._step;
+    ~Order() {
+      core._lastRun = core._step.run;
+      core._step = own;
+      core._isSpecifyingTime = false;
+    }
+  } order{*this};
+  _step = step;
+  _isSpecifyingTime = true;
+  return owner.Evaluate(TimeSession());
 }
 
 }  // namespace Quillfox::Lib

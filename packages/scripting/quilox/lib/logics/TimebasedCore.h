@@ -6,14 +6,16 @@ namespace Quillfox::Lib {
 // The time keeping of one time-based instruction, which holds it as a member:
 //
 //   TimebasedCore _timeCore{*this};
+//   bool GetIsReverse() const override { return _timeCore.GetIsReverse(); }  // and the other settings
 //   EvalResult Evaluate(float currentTime) override { return _timeCore.EvaluateAt(*this, currentTime); }
+//   EvalResult Evaluate(const Step& step) override { return _timeCore.EvaluateAt(*this, step); }
 //   void OnBegin() override { _timeCore.ResetTime(); }
 //   EvalResult OnEvaluate(const TimeSession& time) override {
 //     Show(_timeCore.UpdateTime(time));
 //     return _timeCore.IsEndOfMotion() ? EvalResult::Success : EvalResult::Running;
 //   }
 //
-// The owner's duration and direction are read anew at every step.
+// The owner's duration is read anew at every step.
 class TimebasedCore {
  public:
   explicit TimebasedCore(ITimebasedInstruction& ins) : _ins(&ins) {}
@@ -27,60 +29,56 @@ class TimebasedCore {
 
   float GetTimeElapsed() const { return _timeElapsed; }
   void SetTimeElapsed(float value) { _timeElapsed = value; }
-  float GetTimeSpecified() const { return _timeSpecified; }
-  void SetTimeSpecified(float value) { _timeSpecified = value; }
+  // While an owner orders a step, these are the owner's.
+  bool GetIsReverse() const { return _step.isReverse; }
+  void SetIsReverse(bool value) { _step.isReverse = value; }
+  bool GetUseUnscaledDeltaTime() const { return _step.isUnscaled; }
+  void SetUseUnscaledDeltaTime(bool value) { _step.isUnscaled = value; }
   bool GetIsSpecifyingTime() const { return _isSpecifyingTime; }
-  void SetIsSpecifyingTime(bool value) { _isSpecifyingTime = value; }
+  float GetTimeSpecified() const { return _step.time; }
+
+  // Returns the step under way, as it is handed down to what the instruction owns.
+  const Step& GetStep() const { return _step; }
+  // Tells, when the instruction begins, whether a new run does. Otherwise its time line's run goes on after this
+  // instruction's end, or is led back, and what was noted at its beginning is still good.
+  bool IsNewRun() const { return !_step.isReset && (!_isSpecifyingTime || _step.run != _lastRun); }
+  static RunId NewRun();
 
   // Goes to where a run begins: 0, or the duration in reverse.
   void ResetTime();
-  // The same, for owners that keep something from the beginning of a run, such as a start value. Returns whether this
-  // run leads back on the way that the last one came, so that they must not take it anew.
-  bool BeginRun(bool isFirstRun);
   // Advances by the tick's time, or goes to the specified time, and returns the normalized time there. Next to the end
-  // it goes to the end.
-  float UpdateTime(const TimeSession& time) { return UpdateTime(time, GetPace()); }
-  bool IsEndOfMotion() const { return IsEndOfMotion(GetPace()); }
-
-  // What a step asks its owner. An owner that knows it already saves the calls.
-  struct Pace {
-    float duration;
-    bool isReverse, isUnscaled;
-  };
-  float UpdateTime(const TimeSession& time, Pace pace);
+  // it goes to the end. An owner that knows its duration saves a call.
+  float UpdateTime(const TimeSession& time) { return UpdateTime(time, _ins->GetDuration()); }
+  float UpdateTime(const TimeSession& time, float duration);
+  bool IsEndOfMotion() const { return IsEndOfMotion(_ins->GetDuration()); }
   // A motion without duration is over at once: no time passes in it.
-  bool IsEndOfMotion(Pace pace) const {
-    return pace.duration <= 0 || _timeElapsed == (pace.isReverse ? 0 : pace.duration);
-  }
+  bool IsEndOfMotion(float duration) const { return duration <= 0 || _timeElapsed == (_step.isReverse ? 0 : duration); }
 
-  // Between these two, UpdateTime goes to that time, which is not clamped.
-  void BeginSpecifyTime(float time);
-  void EndSpecifyTime() { _isSpecifyingTime = false; }
   // Evaluates the owner once at that time. Throws InvalidStateException when its state does not allow it.
   EvalResult EvaluateAt(Instruction& owner, float time);
+  EvalResult EvaluateAt(Instruction& owner, const Step& step);
 
  private:
-  Pace GetPace() const { return {_ins->GetDuration(), _ins->GetIsReverse(), _ins->GetUseUnscaledDeltaTime()}; }
-
   ITimebasedInstruction* _ins;
+  // What is ordered at the moment; between orders, the instruction's own settings.
+  Step _step;
+  RunId _lastRun = 0;  // of the last order
   float _timeElapsed = 0;
-  float _timeSpecified = 0;
   bool _isSpecifyingTime = false;
-  bool _wasReverse = false;
 };
 
-inline float TimebasedCore::UpdateTime(const TimeSession& time, Pace pace) {
-  if (pace.duration <= 0) return pace.isReverse ? 0 : 1;
-  float end = pace.isReverse ? 0 : pace.duration;
-  float elapsed = _timeSpecified;
+inline float TimebasedCore::UpdateTime(const TimeSession& time, float duration) {
+  if (duration <= 0) return _step.isReverse ? 0 : 1;
+  float end = _step.isReverse ? 0 : duration;
+  float elapsed = _step.time;
   if (!_isSpecifyingTime) {
-    float delta = pace.isUnscaled ? time.GetUnscaledDeltaTime() : time.GetDeltaTime();
-    elapsed = _timeElapsed + (pace.isReverse ? -delta : delta);
-    if (pace.isReverse ? elapsed < end : elapsed > end) elapsed = end;
+    float delta = _step.isUnscaled ? time.GetUnscaledDeltaTime() : time.GetDeltaTime();
+    elapsed = _timeElapsed + (_step.isReverse ? -delta : delta);
+    if (_step.isReverse ? elapsed < end : elapsed > end) elapsed = end;
   }
   if (IsSameTime(elapsed, end)) elapsed = end;
   _timeElapsed = elapsed;
-  return elapsed / pace.duration;
+  return elapsed / duration;
 }
 
 }  // namespace Quillfox::Lib

@@ -16,7 +16,7 @@ float TimelineInstruction<Base>::GetNormalizedTime() const {
 template <class Base>
 void TimelineInstruction<Base>::OnInitialize(const InitializeContext& ctx, bool onlyEssentials) {
   if (!std::exchange(_coreIsReInitialized, false)) _core->Initialize(this->GetRootLogicUnit(), ctx, onlyEssentials);
-  _core->useUnscaledTime = _useUnscaledDeltaTime;
+  _core->useUnscaledTime = GetUseUnscaledDeltaTime();
   // Content that was written by hand has no durations, and only an outer time line would work them out.
   if (_core->fullDuration == 0 && !onlyEssentials) OnValidate();
 }
@@ -31,8 +31,7 @@ void TimelineInstruction<Base>::BeforeReInitialize(ReInitializeOptions options) 
 template <class Base>
 template <class F>
 void TimelineInstruction<Base>::ForEachLine(F call) {
-  call(*rt::Ref(_core));
-  for (size_t i = 0; i < _copies.size(); ++i) call(*rt::Ref(_copies[i]));
+  for (const rt::Ref<InstructionStackCore>& line : GetLines()) call(*line);
 }
 
 template <class Base>
@@ -49,11 +48,10 @@ void TimelineInstruction<Base>::OnPrewarm() {
 
 template <class Base>
 void TimelineInstruction<Base>::OnBegin() {
-  bool isWayBack = _timeCore.BeginRun(this->IsFirstRun());
   // Not every owner prewarms. Since one did, the script may have changed the variables that make the durations.
   if (_isPrepared)
     ForEachLine([](InstructionStackCore& line) { line.UpdateData(); });
-  else if (!isWayBack)
+  else if (_timeCore.IsNewRun())
     OnPrewarm();
   _isPrepared = false;
   _timeCore.ResetTime();
@@ -62,8 +60,8 @@ void TimelineInstruction<Base>::OnBegin() {
 
 template <class Base>
 void TimelineInstruction<Base>::Begin(InstructionStackCore& line) const {
-  line.SetCurrentFullTime(_isReverse ? line.fullDuration : 0);
-  line.SetCurrentLoopCount(_isReverse ? GetLoops() : 0);
+  line.SetCurrentFullTime(GetIsReverse() ? line.fullDuration : 0);
+  line.SetCurrentLoopCount(GetIsReverse() ? GetLoops() : 0);
 }
 
 template <class Base>
@@ -71,17 +69,6 @@ EvalResult TimelineInstruction<Base>::OnEvaluate(const TimeSession& time) {
   _timeCore.UpdateTime(time);
   bool isAtEnd = _timeCore.IsEndOfMotion();
   return PlayTo(_timeCore.GetTimeElapsed()) && isAtEnd ? EvalResult::Success : EvalResult::Running;
-}
-
-template <class Base>
-bool TimelineInstruction<Base>::IsGoto() const {
-  rt::Ref<IBasicLogicUnit> unit = this->GetRootLogicUnit();
-  return _timeCore.GetIsSpecifyingTime() && unit && unit->GetState() != LogicUnitState::Running;
-}
-
-template <class Base>
-bool TimelineInstruction<Base>::Play(InstructionStackCore& line, float fullTime, bool retrospect) const {
-  return line.FullProcessClips(fullTime, retrospect, IsGoto());
 }
 
 template <class Base>

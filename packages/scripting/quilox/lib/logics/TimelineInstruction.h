@@ -13,13 +13,14 @@ class TimelineInstruction : public Base, public ITimebasedInstruction, public IM
   const rt::Ref<InstructionStackCore>& GetCore() const { return _core; }
   // Returns the number of passes, with 1 for an endless loop.
   int GetLoops() const;
-  bool GetUseUnscaledDeltaTime() const override { return _useUnscaledDeltaTime; }
-  void SetUseUnscaledDeltaTime(bool value) override { _useUnscaledDeltaTime = value; }
-  bool GetIsReverse() const override { return _isReverse; }
-  void SetIsReverse(bool value) override { _isReverse = value; }
+  bool GetUseUnscaledDeltaTime() const override { return _timeCore.GetUseUnscaledDeltaTime(); }
+  void SetUseUnscaledDeltaTime(bool value) override { _timeCore.SetUseUnscaledDeltaTime(value); }
+  bool GetIsReverse() const override { return _timeCore.GetIsReverse(); }
+  void SetIsReverse(bool value) override { _timeCore.SetIsReverse(value); }
   float GetNormalizedTime() const override;
   float GetDuration() const override { return _core->fullDuration; }
   EvalResult Evaluate(float currentTime) override { return _timeCore.EvaluateAt(*this, currentTime); }
+  EvalResult Evaluate(const Step& step) override { return _timeCore.EvaluateAt(*this, step); }
   using Base::Evaluate;
   void OnValidate() override { _core->OnValidate(); }
   void Measure() override;
@@ -36,16 +37,16 @@ class TimelineInstruction : public Base, public ITimebasedInstruction, public IM
   // and is then called again.
   virtual bool PlayTo(float fullTime) { return Play(*_core, fullTime, false); }
 
-  // Puts one of the time lines to where a run begins.
+  // Returns the time lines that begin and end with the instruction.
+  virtual std::vector<rt::Ref<InstructionStackCore>> GetLines() const { return {_core}; }
+  // Puts one of them to where a run begins.
   void Begin(InstructionStackCore& line) const;
-  // Tells whether the owner is scrubbed. Its unit is not running then, and clips follow no move but a goto.
-  bool IsGoto() const;
   // Moves one of them. With `retrospect`, instants fire also when the owner jumps across them.
-  bool Play(InstructionStackCore& line, float fullTime, bool retrospect) const;
+  bool Play(InstructionStackCore& line, float fullTime, bool retrospect) const {
+    return line.FullProcessClips(fullTime, retrospect, _timeCore.GetStep());
+  }
 
   rt::Ref<InstructionStackCore> _core = rt::New<InstructionStackCore>();
-  // Further time lines that begin and end with `_core`.
-  std::vector<rt::Ref<InstructionStackCore>> _copies;
   TimebasedCore _timeCore{*this};
 
  private:
@@ -53,8 +54,6 @@ class TimelineInstruction : public Base, public ITimebasedInstruction, public IM
   void ForEachLine(F call);
 
   bool _isPrepared = false;
-  bool _useUnscaledDeltaTime = false;
-  bool _isReverse = false;
   bool _coreIsReInitialized = false;
 };
 extern template class TimelineInstruction<BasicInstruction>;

@@ -30,8 +30,9 @@ void IN_MotionTransformParabolaMove::OnInitialize(const InitializeContext& ctx, 
 }
 
 rt::Vector3 IN_MotionTransformParabolaMove::GetVectorValue(const rt::Ref<Vector3Ref>& v3Ref,
-                                                           const rt::Ref<TransformRef>& transRef) const {
-  return useTransform ? GetPosition(*RequireTransform(transRef), space) : v3Ref->GetValue();
+                                                           const rt::Ref<TransformRef>& transRef,
+                                                           const char* field) const {
+  return useTransform ? GetPosition(*Require(transRef, field), space) : Require(v3Ref, field);
 }
 
 void IN_MotionTransformParabolaMove::InitValues() {
@@ -40,10 +41,11 @@ void IN_MotionTransformParabolaMove::InitValues() {
 }
 
 void IN_MotionTransformParabolaMove::InitFromTos() {
+  const rt::Ref<rt::Transform> moved = Require(transform, "transform");
   if (method == Method::To)
-    _originPos = Capture(_cachedOriginPos, GetPosition(*RequireTransform(transform), space), updateInitValueEverytime);
-  if (method == Method::FromTo) _originPos = GetVectorValue(from, fromTransform);
-  _targetPos = GetVectorValue(to, toTransform);
+    _originPos = _cache->Begin(moved, GetPosition(*moved, space), _timeCore.IsNewRun(), updateInitValueEverytime);
+  if (method == Method::FromTo) _originPos = GetVectorValue(from, fromTransform, "from");
+  _targetPos = GetVectorValue(to, toTransform, "to");
 }
 
 void IN_MotionTransformParabolaMove::UpdateMidPoint() {
@@ -52,8 +54,9 @@ void IN_MotionTransformParabolaMove::UpdateMidPoint() {
 }
 
 void IN_MotionTransformParabolaMove::DoGoto(float normalizedTime) {
-  SetPosition(*RequireTransform(transform), space,
-              BezierCurve(_originPos, _midPoint, _targetPos, Eased(ease, normalizedTime)));
+  const rt::Ref<rt::Transform> moved = Require(transform, "transform");
+  SetPosition(*moved, space, BezierCurve(_originPos, _midPoint, _targetPos, Eased(ease, normalizedTime)));
+  _cache->Leave(GetPosition(*moved, space));
 }
 
 IN_MotionArcTraveler::IN_MotionArcTraveler() {
@@ -103,7 +106,7 @@ void IN_MotionArcTraveler::PlaceWay() {
 
 void IN_MotionArcTraveler::DoGoto(float normalizedTime) {
   float t = rt::Clamp01(normalizedTime);
-  rt::Vector3 chased = rt::Lerp(_midPoint, endPoint->GetValue(), std::pow(t, travelFactor->GetValue()));
+  rt::Vector3 chased = rt::Lerp(_midPoint, Require(endPoint, "endPoint"), std::pow(t, travelFactor->GetValue()));
   Write(obj, rt::Lerp(_basePoint, chased, t));
 }
 

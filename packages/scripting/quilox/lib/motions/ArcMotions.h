@@ -41,10 +41,10 @@ class IN_MotionTransformParabolaMove : public IN_MotionBase {
  private:
   void InitFromTos();
   void UpdateMidPoint();
-  rt::Vector3 GetVectorValue(const rt::Ref<Vector3Ref>& v3Ref, const rt::Ref<TransformRef>& transRef) const;
+  rt::Vector3 GetVectorValue(const rt::Ref<Vector3Ref>& v3Ref, const rt::Ref<TransformRef>& transRef,
+                             const char* field) const;
 
   rt::Vector3 _originPos, _midPoint, _targetPos;
-  MotionValueCache<rt::Vector3> _cachedOriginPos;
 };
 
 // Leads a point to an end that may move, by chasing a second point that travels there from a middle point. Both set out

@@ -132,7 +132,6 @@ void IN_MotionScrollRectNormalizedPosHV::Apply(float value) {
   auto it = ComponentIn<rt::ScrollView>(scrollRect);
   if (!it) return;
   value = rt::Clamp01(value);
-  _result->SetValue(value);
   axis2D == Axis2D::X ? it->SetHorizontalNormalizedPosition(value) : it->SetVerticalNormalizedPosition(value);
 }
 
@@ -148,10 +147,13 @@ void IN_ScreenAdaptedMotion::StartComposition() {
   _motion->to = _adaptedTo;
 }
 
+void IN_ScreenAdaptedMotion::OnInitialize(const InitializeContext& ctx, bool onlyEssentials) {
+  InitializeAs("to", to, ctx, onlyEssentials);
+}
+
 void IN_ScreenAdaptedMotion::BeforeBegin() {
-  IN_PropertyMotion::BeforeBegin();
   if (method == IN_MotionBase::Method::AlongCurve) return;
-  float target = to->GetValue();
+  float target = Require(to, "to");
   _adaptedTo->SetValue(Read() == target ? target : Adapt(target, Adapters::GetReferenceAspect(screenAdapterType)));
 }
 

@@ -41,6 +41,9 @@
   X(IN_MotionRectTransformPivot, rectTransform, "pivot")         \
   X(IN_MotionScrollRectNormalizedPos, scrollRect, "normalizedPosition")
 
+#define PROPERTY_OF(field) \
+  rt::Ref<rt::Object> GetOwner() const override { return field->GetValue(); }
+
 namespace Quillfox::Lib {
 
 #define QUILLFOX_PROPERTY_MOTION(Name, Kind, field, ...)   \
@@ -49,6 +52,7 @@ namespace Quillfox::Lib {
     rt::Ref<ComponentRef> field;                           \
                                                            \
    private:                                                \
+    PROPERTY_OF(field)                                     \
     std::optional<Value> Read() override;                  \
     void Apply(Value value) override;                      \
   };
@@ -107,6 +111,7 @@ class IN_MotionRectTransformAnchorPosXYZ : public IN_AxisMotion {
   Axis axis = Axis::X;
 
  private:
+  PROPERTY_OF(rectTransform)
   int GetAxis() const override { return int(axis); }
   std::optional<rt::Vector3> ReadVector() override;
   void WriteVector(rt::Vector3 value) override;
@@ -118,6 +123,7 @@ class IN_MotionRectTransformPivotXY : public IN_AxisMotion {
   Axis2D axis = Axis2D::X;
 
  private:
+  PROPERTY_OF(rectTransform)
   int GetAxis() const override { return int(axis); }
   std::optional<rt::Vector3> ReadVector() override;
   void WriteVector(rt::Vector3 value) override;
@@ -131,6 +137,7 @@ class IN_MotionScrollRectNormalizedPosHV : public IN_PropertyMotion<IN_MotionFlo
   Axis2D axis2D = Axis2D::X;
 
  private:
+  PROPERTY_OF(scrollRect)
   std::optional<float> Read() override;
   void Apply(float value) override;
 };
@@ -144,6 +151,7 @@ class IN_MotionTxtMeshCounter : public IN_PropertyMotion<IN_MotionFloat> {
   bool isInt = true;
 
  private:
+  PROPERTY_OF(currentTxtMesh)
   std::optional<float> Read() override { return std::nullopt; }
   void Apply(float value) override;
 };
@@ -156,8 +164,10 @@ class IN_ScreenAdaptedMotion : public IN_PropertyMotion<IN_MotionFloat> {
   ::Kestrum::Nimbo::ScreenAdapter::ScreenAdapterType screenAdapterType = {};
 
  protected:
+  PROPERTY_OF(camera)
   virtual float Adapt(float value, float designAspect) const = 0;
   void StartComposition() override;
+  void OnInitialize(const InitializeContext& ctx, bool onlyEssentials) override;
   void BeforeBegin() override;
 
  private:
@@ -183,3 +193,5 @@ class IN_MotionCameraFieldOfViewScreenAdapter : public IN_ScreenAdaptedMotion {
 };
 
 }  // namespace Quillfox::Lib
+
+#undef PROPERTY_OF

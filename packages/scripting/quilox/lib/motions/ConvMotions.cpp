@@ -47,14 +47,26 @@ void IN_ConvMotionBase<TMotion>::BeforeReInitialize(ReInitializeOptions options)
 }
 
 template <class TMotion>
-void IN_PropertyMotion<TMotion>::BeforeBegin() {
-  if (std::optional<Value> value = Read()) _result->SetValue(*value);
-}
+class IN_PropertyMotion<TMotion>::Property final : public IReferenceTypeOf<Value> {
+  RT_LOCAL_OBJECT(Property, IReferenceTypeOf<Value>)
+  // The motion owns it.
+  explicit Property(IN_PropertyMotion& motion) : _motion(motion) {}
+  rt::Ref<rt::Object> GetTarget() const override { return _motion.GetOwner(); }
+  Value GetValue() override { return _motion.Read().value_or(_last); }
+  bool SetValue(const Value& value) override {
+    _last = value;
+    _motion.Apply(value);
+    return true;
+  }
+
+ private:
+  IN_PropertyMotion& _motion;
+  Value _last{};
+};
 
 template <class TMotion>
-void IN_PropertyMotion<TMotion>::DoGoto(float normalizedTime) {
-  IN_TimedComposite::DoGoto(normalizedTime);
-  if (!this->HasFailed()) Apply(_result->GetValue());
+auto IN_PropertyMotion<TMotion>::GetResultRef() -> rt::Ref<VariableRef<Value>> {
+  return rt::New<VariableRef<Value>>(rt::New<Property>(*this));
 }
 
 template class IN_ConvMotionBase<IN_MotionFloat>;
@@ -109,6 +121,7 @@ inline bool IN_ConvMotionVectorAdvance::GoByShortcut(float normalizedTime) {
     rt::Vector3 value = _shortcut->ease->val->Evaluate(_shortcut->from, _shortcut->to->val, normalizedTime);
     if (!IsFinite(value)) return false;
     _shortcut->result->SetValue(value);
+    _cache->Leave(_shortcut->result->GetValue());
     return true;
   } catch (...) {
     return false;
@@ -123,7 +136,7 @@ void IN_ConvMotionVectorAdvance::DoGoto(float normalizedTime) {
 
 std::optional<IN_ConvMotionVectorAdvance::Shortcut> IN_ConvMotionVectorAdvance::FindShortcut() const {
   if (!_motionVec || _motionVec->GetState() != InstructionState::Evaluating) return std::nullopt;
-  if (_motionVec->method == AlongCurve || _motionVec->LeavesTrace()) return std::nullopt;
+  if (_motionVec->method == AlongCurve) return std::nullopt;
   if (!rt::Is<Vector3Ref>(_motionVec->result)) return std::nullopt;
   Shortcut found{_motionVec->GetStart(), ConstantIn<rt::Vector3>(_motionVec->to),
                  ConstantIn<bool>(_motionVec->animateAll), ConstantIn<rt::Ref<IEaseEvaluator>>(_motionVec->ease),

@@ -48,7 +48,7 @@ extern template class IN_ConvMotionBase<IN_MotionInt>;
 extern template class IN_ConvMotionBase<IN_MotionColor>;
 extern template class IN_ConvMotionBase<IN_MotionQuaternion>;
 
-// Its child writes a private variable, which is filled from the property before a run and copied to it after each step.
+// Its child writes a property that the derived class reads and writes.
 template <class TMotion>
 class IN_PropertyMotion : public IN_ConvMotionBase<TMotion> {
  public:
@@ -56,15 +56,16 @@ class IN_PropertyMotion : public IN_ConvMotionBase<TMotion> {
   RT_TEMPLATE_OBJECT(IN_PropertyMotion, RT_BASES(IN_ConvMotionBase<TMotion>))
 
  protected:
-  // Returns the property's value, or none to leave the variable as the last run did.
+  // Returns the object that has the property.
+  virtual rt::Ref<rt::Object> GetOwner() const = 0;
+  // Returns the property's value, or none where the last one that was written stands for it.
   virtual std::optional<Value> Read() = 0;
   virtual void Apply(Value value) = 0;
 
-  rt::Ref<VariableRef<Value>> GetResultRef() final { return _result; }
-  void BeforeBegin() override;
-  void DoGoto(float normalizedTime) override;
+  rt::Ref<VariableRef<Value>> GetResultRef() final;
 
-  rt::Ref<VariableRef<Value>> _result = rt::New<VariableRef<Value>>(rt::New<BasicRefType<Value>>(Value{}));
+ private:
+  class Property;
 };
 extern template class IN_PropertyMotion<IN_MotionFloat>;
 extern template class IN_PropertyMotion<IN_MotionInt>;
@@ -91,7 +92,7 @@ class IN_ConvMotionVectorAdvance : public IN_TimedComposite {
   IN_MotionBase::Method method = IN_MotionBase::Method::To;
   rt::Ref<BoolRef> relativeVector = VRef::Basic::Bool(true);
   rt::Ref<BoolRef> animateX, animateY, animateZ;
-  rt::Ref<EaseEvalRef> easeX, easeY, easeZ;
+  rt::Ref<EaseEvalRef> easeX = NewEaseRef(), easeY = NewEaseRef(), easeZ = NewEaseRef();
   rt::Ref<BoolRef> animateAll = VRef::Basic::Bool(true);
 
  protected:
@@ -159,6 +160,7 @@ class IN_MotionBool : public IN_PropertyMotion<IN_MotionFloat> {
 
  private:
   static constexpr float _epsilon = 0.05f;
+  rt::Ref<rt::Object> GetOwner() const override { return resultValue->GetTarget(); }
   std::optional<float> Read() override { return resultValue->GetValue() ? 1 : 0; }
   void Apply(float value) override;
 };

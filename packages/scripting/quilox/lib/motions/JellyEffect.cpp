@@ -8,7 +8,7 @@ namespace Quillfox::Lib {
 RT_CLASS(IN_MotionJellyEffect, RT_BASES(Motion<BasicInstruction>), RT_FIELD(updateInitValueEverytime),
          RT_FIELD(target).With(rt::ByReference).With(WritableAttribute), RT_FIELD(mode), RT_FIELD(changeVal),
          RT_FIELD(effectCurve), RT_FIELD(cycleTime), RT_FIELD(damping), RT_FIELD(stopThreashold), RT_FIELD(rigidity),
-         RT_FIELD(_trace).Hidden().With(rt::Serialized).With(rt::ByReference));
+         RT_FIELD(_ownCache).Hidden().With(rt::Serialized));
 
 namespace {
 
@@ -25,10 +25,6 @@ IN_MotionJellyEffect::IN_MotionJellyEffect() {
   effectCurve = VRef::Basic::EaseEval(rt::New<AnimationCurveEaseEvaluator>(std::move(hump)));
 }
 
-void IN_MotionJellyEffect::BeforeReInitialize(ReInitializeOptions options) {
-  if (options.Force) _initVal.ClearValue();
-}
-
 void IN_MotionJellyEffect::OnBegin() {
   // A time line has measured it already, and goes by that.
   if (!_timeCore.GetIsSpecifyingTime() || _primaryAxisWaves.empty()) BuildWaves();
@@ -36,9 +32,10 @@ void IN_MotionJellyEffect::OnBegin() {
 }
 
 void IN_MotionJellyEffect::InitValues() {
-  if (!target) throw rt::NullReferenceException("target");
+  if (!target) ThrowMissing("target");
   if (int size = VectorSizeOf(target); size != 2 && size != 3) ThrowUnsupported(target);
-  _initVal.SetValue(_trace->Undo(ReadChannels(target)), updateInitValueEverytime);
+  _initVal = TakeStart(*target, ReadChannels(target, "target"), updateInitValueEverytime);
+  _cache->comesBack = true;
 }
 
 void IN_MotionJellyEffect::BuildWaves() {
@@ -73,17 +70,15 @@ float IN_MotionJellyEffect::EvaluateAxis(const std::vector<WaveInfo>& waves, flo
 
 void IN_MotionJellyEffect::DoGoto(float) {
   if (size_t(mode) >= std::size(kRoles)) throw rt::NotSupportedException("invalid mode:" + rt::EnumName(mode));
-  float time = _timeCore.GetTimeElapsed(), change = changeVal->GetValue();
-  Channels values = _initVal.GetValue();
+  float time = _timeCore.GetTimeElapsed(), change = Require(changeVal, "changeVal");
+  Channels values = _initVal;
   const int size = std::min(VectorSizeOf(target), 3);
   for (int axis = 0; axis < size; ++axis) {
     Role role = kRoles[size_t(mode)][axis];
     if (role == Primary) values[axis] = EvaluateAxis(_primaryAxisWaves, time, values[axis], -change);
     if (role == Other) values[axis] = EvaluateAxis(_otherAxisWaves, time, values[axis], change * _rigidity);
   }
-  if (HasFailed() || size == 0) return;
-  WriteChannels(target, values);
-  _trace->Note(_initVal.GetValue(), values, IsEndOfMotion());
+  if (size > 0) Write(target, values);
 }
 
 }  // namespace Quillfox::Lib

@@ -22,7 +22,7 @@ class IN_MotionJellyEffect : public Motion<BasicInstruction> {
   rt::Ref<VariableReferenceBase> target;
   Mode mode = Mode::X_Y;
   // How far the first wave shrinks the primary axis.
-  rt::Ref<FloatRef> changeVal;
+  rt::Ref<FloatRef> changeVal = VRef::Basic::Float(0.3f);
   // The shape of one wave.
   rt::Ref<EaseEvalRef> effectCurve;
   // The seconds of the first wave.
@@ -39,7 +39,6 @@ class IN_MotionJellyEffect : public Motion<BasicInstruction> {
   void OnValidate() override { BuildWaves(); }
 
  protected:
-  void BeforeReInitialize(ReInitializeOptions options) override;
   void OnPrewarm() override { BuildWaves(); }
   void OnBegin() override;
   void InitValues() override;
@@ -49,7 +48,7 @@ class IN_MotionJellyEffect : public Motion<BasicInstruction> {
   void BuildWaves();
   float EvaluateAxis(const std::vector<WaveInfo>& waves, float time, float initial, float change) const;
 
-  MotionValueCache<RunTrace::Channels> _initVal;
+  Channels _initVal{};
   float _duration = -1;
   float _rigidity = 0;
   std::vector<WaveInfo> _primaryAxisWaves, _otherAxisWaves;

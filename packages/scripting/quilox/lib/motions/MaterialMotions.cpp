@@ -40,7 +40,7 @@ DEFINE(IN_MotionMateriaVector, IN_ConvMotionVectorOf, Vector, Vector4, FIELD_NAM
 }  // namespace Quillfox::Lib
 
 void Quillfox::Lib::IN_MotionMaterialFade::Apply(float value) {
-  rt::Color color = _current->GetValue();
+  rt::Color color = Require(_current, "material");
   color.a = value;
-  Write(_current, color);
+  _current->SetValue(color);
 }

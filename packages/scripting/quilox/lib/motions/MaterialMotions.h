@@ -19,19 +19,22 @@ namespace Quillfox::Lib {
 
 class IN_MotionMaterialColor : public IN_PropertyMotion<IN_MotionColor> {
   QUILLFOX_MATERIAL_MEMBERS(IN_MotionMaterialColor, Color, Color)
-  std::optional<rt::Color> Read() override { return _current->GetValue(); }
+  rt::Ref<rt::Object> GetOwner() const override { return _current->GetTarget(); }
+  std::optional<rt::Color> Read() override { return Require(_current, "material"); }
   void Apply(rt::Color value) override { _current->SetValue(value); }
 };
 
 class IN_MotionMaterialFade : public IN_PropertyMotion<IN_MotionFloat> {
   QUILLFOX_MATERIAL_MEMBERS(IN_MotionMaterialFade, Color, Color)
-  std::optional<float> Read() override { return _current->GetValue().a; }
+  rt::Ref<rt::Object> GetOwner() const override { return _current->GetTarget(); }
+  std::optional<float> Read() override { return Require(_current, "material").a; }
   void Apply(float value) override;
 };
 
 class IN_MotionMaterialFloat : public IN_PropertyMotion<IN_MotionFloat> {
   QUILLFOX_MATERIAL_MEMBERS(IN_MotionMaterialFloat, Float, Float)
-  std::optional<float> Read() override { return _current->GetValue(); }
+  rt::Ref<rt::Object> GetOwner() const override { return _current->GetTarget(); }
+  std::optional<float> Read() override { return Require(_current, "material"); }
   void Apply(float value) override { _current->SetValue(value); }
 };
 

@@ -8,23 +8,27 @@ namespace Quillfox::Lib {
 
 void ThrowNotFinite() { throw rt::ArgumentException("the motion's value is not a finite number"); }
 
-RunTrace::Channels RunTrace::Undo(Channels present) const {
-  for (size_t c = 0; c < present.size() && _isUnderWay; ++c) {
-    float moved = present[c] - _written[c];
-    // Angles are read within one turn. Colours of whole bytes, and places under a turned parent, are a little off.
-    float turns = 360 * std::round(moved / 360);
-    if (std::abs(moved - turns) < 0.002f) present[c] = _start[c] + turns;
+MotionValueCache::Parts MotionValueCache::Begin(const rt::Ref<rt::EngineObject>& whose, const Parts& present,
+                                                bool isWhole, bool isNewRun, bool everyTime) {
+  const bool isSame = _whose == rt::WeakRef(whose), keepsStart = isSame && (!isNewRun || comesBack);
+  const Parts& usual = everyTime || !isSame || !_hasFirst ? present : _first;
+  for (size_t i = 0; i < present.size(); ++i) {
+    const bool isLeft = isWhole ? present == _left : present[i] == _left[i];
+    if (!keepsStart || !isLeft) _start[i] = usual[i];
   }
-  return present;
+  if (!isSame || !_hasFirst) _first = _start;
+  _hasFirst = true;
+  _whose = whose;
+  return _start;
 }
 
 constexpr rt::Member Kept(rt::Member field) { return field.Hidden().With(rt::Serialized); }
-RT_CLASS(RunTrace, Kept(RT_FIELD(_start)), Kept(RT_FIELD(_written)), Kept(RT_FIELD(_isUnderWay)));
-RT_CLASS(IN_MotionBase, RT_BASES(Motion<BasicInstruction>), RT_FIELD(duration),
-         Kept(RT_FIELD(_trace)).With(rt::ByReference));
+RT_CLASS(MotionValueCache, Kept(RT_FIELD(comesBack)), Kept(RT_FIELD(_start)), Kept(RT_FIELD(_left)),
+         Kept(RT_FIELD(_whose)));
+RT_CLASS(IN_MotionBase, RT_BASES(Motion<BasicInstruction>), RT_FIELD(duration), Kept(RT_FIELD(_ownCache)));
 RT_CLASS(IN_Wait, RT_BASES(IN_MotionBase));
 RT_CLASS(IN_MotionBaseComposite, RT_BASES(Motion<CompositeInstruction>), RT_FIELD(updateInitValueEverytime),
-         Kept(RT_FIELD(_trace)).With(rt::ByReference));
+         Kept(RT_FIELD(_ownCache)));
 
 namespace {
 
@@ -34,38 +38,39 @@ constexpr StageFlag kChildStages = ~StageFlag::Evaluate;
 }  // namespace
 
 template <class Base>
-EvalResult Motion<Base>::Evaluate(float currentTime) {
-  return _timeCore.EvaluateAt(*this, currentTime);
-}
-
-template <class Base>
 float Motion<Base>::GetNormalizedTime() const {
   float duration = GetDuration();
   return duration <= 0 ? 1 : _timeCore.GetTimeElapsed() / duration;
 }
 
 template <class Base>
-void Motion<Base>::BeforeInitialize(const InitializeContext&, bool) {
-  _timeCore = TimebasedCore(*this);
+void Motion<Base>::BeforeReInitialize(ReInitializeOptions options) {
+  Base::BeforeReInitialize(options);
+  if (options.Force) _cache->ClearValue();
 }
 
 template <class Base>
 void Motion<Base>::OnBegin() {
   _failed = false;
-  if (!_trace) _trace = rt::New<RunTrace>();
-  bool isWayBack = _timeCore.BeginRun(this->IsFirstRun());
-  if (!isWayBack && !_keepsStart) InitValues();
+  _timeCore.ResetTime();
+  InitValues();
 }
 
 template <class Base>
 EvalResult Motion<Base>::OnEvaluate(const TimeSession& time) {
-  if (HasFailed()) return EvalResult::Failed;
-  const TimebasedCore::Pace pace = GetPace();
-  float normalizedTime = _timeCore.UpdateTime(time, pace);
+  if (_timeCore.GetStep().isReset) InitValues();
+  const float duration = GetDuration(), normalizedTime = _timeCore.UpdateTime(time, duration);
   if (std::isnan(normalizedTime)) throw rt::ArgumentException("the motion's time is not a number", "duration");
+  if (HasFailed()) return EvalResult::Failed;
   DoGoto(normalizedTime);
   if (_failed) return EvalResult::Failed;
-  return _timeCore.IsEndOfMotion(pace) ? EvalResult::Success : EvalResult::Running;
+  return _timeCore.IsEndOfMotion(duration) ? EvalResult::Success : EvalResult::Running;
+}
+
+template <class Base>
+void Motion<Base>::Write(const rt::Ref<VariableReferenceBase>& variable, const Channels& values) {
+  if (!HasFailed()) WriteChannels(variable, RequireFinite(values));
+  if (!HasFailed()) _cache->Leave(ReadChannels(variable, "result"));
 }
 
 template <class Base>
@@ -86,20 +91,6 @@ float IN_MotionBase::GetDuration() const {
   return !duration.IsNull() && duration->GetIsValid() ? duration->GetValue() : 0;
 }
 
-EvalResult IN_MotionBase::Continue(float currentTime) {
-  // Past this check nothing is thrown: errors become records.
-  CheckCanEvaluate();
-  _keepsStart = true;
-  EvalResult result = Evaluate(currentTime);
-  _keepsStart = false;
-  return result;
-}
-
-void IN_MotionBase::NoteStep(const Channels& start, const Channels& written) {
-  // Where its owner leads it back, the end of this motion is only the farthest point.
-  if (_leadsBack && !HasFailed()) _trace->Note(start, written, !_isLedBack && IsEndOfMotion());
-}
-
 float IN_MotionBase::GetValue(float value, bool animate, const rt::Ref<EaseEvalRef>& evaluator, float normalizedTime,
                               bool relative) {
   return animate ? Eased(evaluator, normalizedTime) + (relative ? value : 0) : value;
@@ -107,19 +98,20 @@ float IN_MotionBase::GetValue(float value, bool animate, const rt::Ref<EaseEvalR
 
 float IN_MotionBase::GetValue(float from, float to, bool animate, const rt::Ref<EaseEvalRef>& evaluator,
                               float normalizedTime) {
-  return animate ? Eased(*evaluator->GetValue(), from, to, normalizedTime) : from;
+  return animate ? Eased(*Require(evaluator, "ease"), from, to, normalizedTime) : from;
 }
 
 void IN_MotionBaseComposite::AddChild(rt::Ref<IN_MotionBase> child, StageFlag afterInvokationFlags) {
   _child = std::move(child);
+  _child->_cache = _cache;
   AddInstruction(_child, kChildStages, afterInvokationFlags);
 }
 
 void IN_MotionBaseComposite::GotoChild(float seconds, bool isReverse) {
-  rt::Ref child = _child;
-  child->SetIsReverse(isReverse);
-  EvalResult result = std::exchange(_childHasBegun, true) ? child->Continue(seconds) : child->Evaluate(seconds);
-  if (result == EvalResult::Failed) FailUnexpectedly();
+  Step step = _timeCore.GetStep();
+  step.time = seconds;
+  step.isReverse = isReverse;
+  if (rt::Ref(_child)->Evaluate(step) == EvalResult::Failed) FailUnexpectedly();
 }
 
 void IN_MotionBaseComposite::BeforeReInitialize(ReInitializeOptions options) {
@@ -135,12 +127,6 @@ void IN_MotionBaseComposite::AfterReInitialize(ReInitializeOptions options) {
   _child->Initialize({unit ? unit->GetRootObject() : nullptr, _child->GetErrorCollector()}, false);
 }
 
-void IN_MotionBaseComposite::OnBegin() {
-  _childHasBegun = false;
-  Motion::OnBegin();
-  if (_child) _child->_trace = _trace;
-}
-
 void IN_MotionBaseComposite::NoteInputs(TickMemory& memory) {
   NoteChild(memory);
   Motion::NoteInputs(memory);
@@ -148,7 +134,7 @@ void IN_MotionBaseComposite::NoteInputs(TickMemory& memory) {
 
 void IN_MotionBaseComposite::NoteChild(TickMemory& memory) {
   NoteChildList(memory);
-  memory.Add(_child, _childHasBegun);
+  memory.Add(_child);
   memory.AddHeld(_child.GetObject());
   if (_child) _child->NoteTickMemory(memory);
 }

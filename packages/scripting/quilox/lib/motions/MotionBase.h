@@ -1,11 +1,10 @@
 #pragma once
-#include <array>
-
 #include "engine/scene/content/Authored.h"
 #include "scripting/quilox/core/CompositeInstruction.h"
 #include "scripting/quilox/core/TickMemory.h"
 #include "scripting/quilox/lib/logics/TimebasedCore.h"
 #include "scripting/quilox/lib/motions/Easing.h"
+#include "scripting/quilox/variables/Channels.h"
 #include "scripting/quilox/variables/VRef.h"
 
 // Motions are the instructions that take time: a run lasts a duration, and each step writes the value of its moment. A
@@ -39,37 +38,50 @@ const T& RequireFinite(const T& value) {
   return value;
 }
 
-// Remembers the start value that a motion found at its first begin.
-template <class T>
-class MotionValueCache {
- public:
-  const T& GetValue() const { return _cacheValue; }
-  // Stores the value when the cache is empty or `force` is true, and else keeps the old one.
-  void SetValue(T val, bool force) {
-    if (!std::exchange(_hasValue, true) || force) _cacheValue = std::move(val);
+// Remembers for one motion what it has done to its variable, and so knows where the next run sets out. The copy of an
+// object knows it too. Values are compared exactly: each number for itself, and a rotation as a whole.
+struct MotionValueCache {
+  RT_RECORD(MotionValueCache)
+  // Returns the start of a run that begins with this value in the variable, which belongs to `whose`. That is the value
+  // itself or, unless `everyTime` is set, the one that the first run of this object has found. But what is still as the
+  // motion has left it keeps the start that it had, when the run is no new one, or when the last one was broken off on
+  // a way that leads back.
+  template <class T>
+  T Begin(const rt::Ref<rt::Object>& whose, const T& present, bool isNewRun, bool everyTime) {
+    constexpr bool isWhole = std::same_as<T, rt::Quaternion>;
+    return FromParts<T>(Begin(rt::Cast<rt::EngineObject>(whose), ToParts(present), isWhole, isNewRun, everyTime));
   }
-  void ClearValue() { *this = {}; }
+  // Notes what the variable says after each write of the motion.
+  template <class T>
+  void Leave(const T& readBack) {
+    _left = ToParts(readBack);
+  }
+  // Lets the next run take the place of the first one.
+  void ClearValue() { _hasFirst = false; }
+
+  // Says that the run under way comes back to its start by itself.
+  bool comesBack = false;
 
  private:
-  T _cacheValue{};
-  bool _hasValue = false;
-};
-
-// The trace of a run that leads back to its start. One that is broken off leaves its last value in the variable, where
-// the next run must not take it for a start of its own. The copy of an object in the middle of a run has the trace too.
-class RunTrace : public rt::Object {
-  RT_OBJECT(RunTrace)
-  using Channels = std::array<float, 4>;
-  // Puts the channels that are as the broken run has left them back to its start. The others were moved since.
-  Channels Undo(Channels present) const;
-  // Notes a step. The last one of a run leaves nothing to undo.
-  void Note(const Channels& start, const Channels& written, bool isLastStep) {
-    _start = start, _written = written, _isUnderWay = !isLastStep;
+  using Parts = std::array<int, 4>;  // the bits of the value's numbers
+  template <class T>
+  static Parts ToParts(const T& value) {
+    Parts parts{};
+    std::memcpy(parts.data(), &value, sizeof value);
+    return parts;
   }
+  template <class T>
+  static T FromParts(const Parts& parts) {
+    T value;
+    std::memcpy(static_cast<void*>(&value), parts.data(), sizeof value);
+    return value;
+  }
+  Parts Begin(const rt::Ref<rt::EngineObject>& whose, const Parts& present, bool isWhole, bool isNewRun,
+              bool everyTime);
 
- private:
-  Channels _start{}, _written{};
-  bool _isUnderWay = false;
+  Parts _first{}, _start{}, _left{};
+  rt::WeakRef<rt::EngineObject> _whose;
+  bool _hasFirst = false;
 };
 
 // The run that all motions share, on top of a plain or a composite instruction.
@@ -79,49 +91,53 @@ class Motion : public Base, public virtual ITimebasedInstruction, public IStepMe
   using Base::Evaluate;
   // Takes one step at that time, which is not clamped; a motion that is not under way begins first. Throws
   // InvalidStateException unless it is Ready, Evaluating or Ended.
-  EvalResult Evaluate(float currentTime) override;
+  EvalResult Evaluate(float currentTime) override { return _timeCore.EvaluateAt(*this, currentTime); }
+  EvalResult Evaluate(const Step& step) override { return _timeCore.EvaluateAt(*this, step); }
   float GetNormalizedTime() const override;
   float GetDuration() const override = 0;
-  bool GetIsReverse() const override { return _isReverse; }
-  void SetIsReverse(bool value) override { _isReverse = value; }
-  bool GetUseUnscaledDeltaTime() const override { return _useUnscaledDeltaTime; }
-  void SetUseUnscaledDeltaTime(bool value) override { _useUnscaledDeltaTime = value; }
+  bool GetIsReverse() const override { return _timeCore.GetIsReverse(); }
+  void SetIsReverse(bool value) override { _timeCore.SetIsReverse(value); }
+  bool GetUseUnscaledDeltaTime() const override { return _timeCore.GetUseUnscaledDeltaTime(); }
+  void SetUseUnscaledDeltaTime(bool value) override { _timeCore.SetUseUnscaledDeltaTime(value); }
   bool IsEndOfMotion() const { return _timeCore.IsEndOfMotion(); }
   // Makes the current step return Failed.
   void FailUnexpectedly() { _failed = true; }
 
  protected:
-  // Finds the start value when a run begins. One that leads back on the way that the last one came keeps that one's.
+  // Finds the start value when the motion begins, and again when it is led back in the middle of its run: what it moves
+  // may have been carried elsewhere since.
   virtual void InitValues() {}
   // Writes the value of a moment: 0 is the start and 1 the end.
   virtual void DoGoto(float normalizedTime) = 0;
 
-  void BeforeInitialize(const InitializeContext& ctx, bool onlyEssentials) override;
+  void BeforeReInitialize(ReInitializeOptions options) override;
   void OnBegin() override;
   EvalResult OnEvaluate(const TimeSession& time) override;
   void NoteStepMemory(TickMemory& memory) final;
   // Notes what a step reads besides the time. Unless it is overridden, these are all the described variables.
   virtual void NoteInputs(TickMemory& memory);
 
-  // Tells whether this step has failed, or has met an error. A variable with an error reads as zero, so that a value
-  // worked out since must not be written: the object would jump to the origin when its target is destroyed.
+  // Tells whether this step has failed, or has met an error. What could not be read since counts as zero.
   bool HasFailed() const { return _failed || this->GetState() == InstructionState::ErrorEncountered; }
-  // Writes the value unless the step has failed. Throws ArgumentException for one that is NaN or infinite.
+  // Returns the start value of a run that begins with `present` in the variable which the motion writes.
   template <class T>
-  void Write(const rt::Ref<VariableRef<T>>& variable, const T& value) const {
-    if (!HasFailed()) variable->SetValue(RequireFinite(value));
+  T TakeStart(const VariableReferenceBase& variable, const T& present, bool everyTime) {
+    return _cache->Begin(variable.GetTarget(), present, _timeCore.IsNewRun(), everyTime);
   }
+  // Write the value of a step, unless that has failed. They throw ArgumentException for one that is NaN or infinite.
+  template <class T>
+  void Write(const rt::Ref<VariableRef<T>>& variable, const T& value) {
+    if (!HasFailed()) variable->SetValue(RequireFinite(value));
+    if (!HasFailed()) _cache->Leave(variable->GetValue());
+  }
+  void Write(const rt::Ref<VariableReferenceBase>& variable, const Channels& values);
 
   TimebasedCore _timeCore{*this};
-  rt::Ref<RunTrace> _trace;  // is there from the first begin on; derived classes describe it
-  bool _keepsStart = false;  // in the next begin
+  MotionValueCache _ownCache;             // derived classes describe it
+  MotionValueCache* _cache = &_ownCache;  // for the child of a composite motion, that of its parent
 
  private:
-  TimebasedCore::Pace GetPace() const { return {GetDuration(), _isReverse, _useUnscaledDeltaTime}; }
-
   bool _failed = false;
-  bool _isReverse = false;
-  bool _useUnscaledDeltaTime = false;
 };
 extern template class Motion<BasicInstruction>;
 extern template class Motion<CompositeInstruction>;
@@ -140,13 +156,6 @@ class IN_MotionBase : public Motion<BasicInstruction> {
 
   // Returns the value of `duration`, or 0 when that is missing or not valid.
   float GetDuration() const override;
-  // Takes a step at that time within a run of its owner: if it has to begin again, it keeps the start value it has.
-  EvalResult Continue(float currentTime);
-  // Tells whether the run under way notes its steps, so that a broken one can be undone.
-  bool LeavesTrace() const { return _leadsBack; }
-  // Says whether its owner leads the value back to where this motion sets out.
-  void SetIsLedBack(bool value) { _isLedBack = value; }
-
   // Returns one channel along a curve: `value` unless it is animated, else the curve's value, plus `value` if relative.
   static float GetValue(float value, bool animate, const rt::Ref<EaseEvalRef>& evaluator, float normalizedTime,
                         bool relative);
@@ -154,25 +163,8 @@ class IN_MotionBase : public Motion<BasicInstruction> {
   static float GetValue(float from, float to, bool animate, const rt::Ref<EaseEvalRef>& evaluator,
                         float normalizedTime);
 
- protected:
-  // Offers the variable's present value to the cache at a begin, and returns the start value.
-  template <class T>
-  static T Capture(MotionValueCache<T>& cache, T present, bool everyTime) {
-    cache.SetValue(std::move(present), everyTime);
-    return cache.GetValue();
-  }
-
-  using Channels = RunTrace::Channels;
-  // Begins a run. `leadsBack` tells whether it comes back to its start by itself.
-  void BeginTrace(bool leadsBack) { _leadsBack = leadsBack || _isLedBack; }
-  // Returns the start value that the variable's present value stands for.
-  Channels Undisturbed(const Channels& present) const { return _leadsBack ? _trace->Undo(present) : present; }
-  void NoteStep(const Channels& start, const Channels& written);
-
  private:
   friend class IN_MotionBaseComposite;
-
-  bool _isLedBack = false, _leadsBack = false;
 };
 
 // Does nothing for its duration.
@@ -185,29 +177,24 @@ class IN_Wait : public IN_MotionBase {
 // The base of the motions that put a child motion, or something else, at their own time.
 class IN_MotionBaseComposite : public Motion<CompositeInstruction> {
   RT_OBJECT(IN_MotionBaseComposite)
-  // Takes the start value anew at each begin; otherwise every run starts where the first one did.
+  // Takes the start value anew at each begin; otherwise every run starts where the first one did. Both are meant so, as
+  // docs/scripting.md says.
   bool updateInitValueEverytime = false;
-
-  // Tells whether the normalized time is exactly at its end.
-  bool IsEndOfMotion() const { return GetNormalizedTime() == (GetIsReverse() ? 0 : 1); }
 
  protected:
   // Makes `child` the motion that GotoChild moves. It follows this one's life, but takes no steps of its own.
   void AddChild(rt::Ref<IN_MotionBase> child, StageFlag afterInvokationFlags);
-  // Puts the child at that time, in this motion's direction, and fails when the child does. Only the first call of a
-  // run lets the child take a new start value.
+  // Puts the child at that time, in this motion's direction, and fails when the child does.
   void GotoChild(float seconds) { GotoChild(seconds, GetIsReverse()); }
   void GotoChild(float seconds, bool isReverse);
 
   void BeforeReInitialize(ReInitializeOptions options) override;
   void AfterReInitialize(ReInitializeOptions options) override;
-  void OnBegin() override;
   void NoteInputs(TickMemory& memory) override;
   void NoteChild(TickMemory& memory);
 
  private:
   rt::Ref<IN_MotionBase> _child;
-  bool _childHasBegun = false;
 };
 
 }  // namespace Quillfox::Lib

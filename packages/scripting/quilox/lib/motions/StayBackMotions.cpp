@@ -22,11 +22,16 @@ void IN_MotionMoveStayBackBase::StartComposition() {
 
 void IN_MotionMoveStayBackBase::OnBegin() {
   _isStaying = false;
-  _mover->SetIsLedBack(method != MoveStayBackMethod::ToOnly);
   IN_MotionBaseComposite::OnBegin();
 }
 
 void IN_MotionMoveStayBackBase::DoGoto(float normalizedTime) {
+  PutMover(normalizedTime);
+  // For the mover alone, the target is where its way ends.
+  _cache->comesBack |= method != MoveStayBackMethod::ToOnly;
+}
+
+void IN_MotionMoveStayBackBase::PutMover(float normalizedTime) {
   using enum MoveStayBackMethod;
   float duration = GetDuration(), elapsed = duration * normalizedTime, move = moveDuration->GetValue();
   // Of a round trip, this is the part that is under way: out, back, or the stay between the two.

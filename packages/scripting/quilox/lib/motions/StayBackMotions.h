@@ -12,7 +12,7 @@ class IN_MotionMoveStayBackBase : public IN_MotionBaseComposite {
   RT_OBJECT(IN_MotionMoveStayBackBase)
   MoveStayBackMethod method = MoveStayBackMethod::RoundTrip;
   // The seconds of one way, and those spent at the target in a round trip.
-  rt::Ref<FloatRef> moveDuration, stayDuration;
+  rt::Ref<FloatRef> moveDuration = VRef::Basic::Float(1), stayDuration;
 
   float GetDuration() const override;
 
@@ -26,6 +26,8 @@ class IN_MotionMoveStayBackBase : public IN_MotionBaseComposite {
   rt::Ref<IN_MotionBase> _mover;
 
  private:
+  void PutMover(float normalizedTime);
+
   bool _isStaying = false;
 };
 
@@ -40,7 +42,7 @@ class IN_MotionMoveStayBackBaseOf : public IN_MotionMoveStayBackBase {
  public:
   rt::Ref<TRef> from, to, result;
   IN_MotionBase::Method moveMethod = IN_MotionBase::Method::FromTo;
-  rt::Ref<EaseEvalRef> moveEase;
+  rt::Ref<EaseEvalRef> moveEase = NewEaseRef();
   rt::Ref<BoolRef> moveRelative = VRef::Basic::Bool(true);
 
   RT_TEMPLATE_OBJECT(IN_MotionMoveStayBackBaseOf, RT_BASES(IN_MotionMoveStayBackBase), Variable(RT_FIELD(from)),
@@ -66,7 +68,6 @@ class IN_MotionMoveStayBackColor : public IN_MotionMoveStayBackBaseOf<IN_MotionC
 // Its `from`, `to` and `result` are vector variables of 2, 3 or 4 components.
 class IN_MotionMoveStayBackVector : public IN_MotionMoveStayBackBaseOf<IN_MotionVector, VariableReferenceBase> {
   RT_OBJECT(IN_MotionMoveStayBackVector)
-  IN_MotionMoveStayBackVector() { moveEase = NewEaseRef(); }
 };
 
 }  // namespace Quillfox::Lib

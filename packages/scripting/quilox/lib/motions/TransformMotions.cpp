@@ -23,7 +23,7 @@ namespace {
 // A property of the transform that a variable holds at the moment. It does what a member source does, without looking
 // the member up by its name at each step. Only the motion that made it uses it, so it announces no changes.
 template <class T, auto Get, auto Set>
-class TransformSource final : public IReferenceTypeOf<T>, public IStepMemory {
+class TransformSource : public IReferenceTypeOf<T>, public IStepMemory {
   RT_LOCAL_OBJECT(TransformSource, IReferenceTypeOf<T>, IStepMemory)
   TransformSource(rt::Ref<TransformRef> owner, rt::Space space) : _space(space), _owner(std::move(owner)) {}
 
@@ -31,6 +31,7 @@ class TransformSource final : public IReferenceTypeOf<T>, public IStepMemory {
     InitializeAs("variable", _owner, ctx, onlyEssentials);
     _constant = _owner ? rt::Cast<BasicRefType<rt::Ref<rt::Transform>>>(_owner->GetRefType()) : nullptr;
   }
+  rt::Ref<rt::Object> GetTarget() const override { return _owner ? _owner->GetValue() : nullptr; }
   bool GetIsValid() const override { return VariableReferenceExtensions::CheckValid(_owner); }
   T GetValue() override {
     return Use([&](rt::Transform& transform) { return Get(transform, _space); });
@@ -48,15 +49,17 @@ class TransformSource final : public IReferenceTypeOf<T>, public IStepMemory {
     memory.AddWhole(*transform);
   }
 
- private:
+ protected:
   // A constant need not be held: to read or place a transform calls nobody who could change it.
   template <class F>
   auto Use(F use) const {
-    return _constant && _constant->val ? use(*_constant->val) : use(*RequireTransform(_owner));
+    return _constant && _constant->val ? use(*_constant->val) : use(*Require(_owner, "transform"));
   }
 
-  rt::Ref<BasicRefType<rt::Ref<rt::Transform>>> _constant;  // the owner's source, if it is one: a shorter way
   rt::Space _space;
+
+ private:
+  rt::Ref<BasicRefType<rt::Ref<rt::Transform>>> _constant;  // the owner's source, if it is one: a shorter way
   rt::Ref<TransformRef> _owner;
 };
 
@@ -64,6 +67,25 @@ template <auto Get, auto Set, class T = std::invoke_result_t<decltype(Get), rt::
 rt::Ref<VariableRef<T>> PropertyOf(const rt::Ref<TransformRef>& owner, rt::Space space) {
   return rt::New<VariableRef<T>>(rt::New<TransformSource<T, Get, Set>>(owner, space));
 }
+
+// Returns the form of an angle, which may be below zero, that is nearer to the target.
+float Towards(float target, float angle) {
+  return angle < 0 && std::abs(angle + 360 - target) < std::abs(angle - target) ? angle + 360 : angle;
+}
+
+// The angles as they lead to a target.
+class AnglesSource final : public TransformSource<rt::Vector3, GetAngles, SetAngles> {
+  RT_LOCAL_OBJECT(AnglesSource, TransformSource)
+  AnglesSource(rt::Ref<TransformRef> owner, rt::Space space, rt::Ref<Vector3Ref> target)
+      : TransformSource(std::move(owner), space), _target(std::move(target)) {}
+  rt::Vector3 GetValue() override {
+    const rt::Vector3 angles = TransformSource::GetValue(), target = _target ? _target->GetValue() : angles;
+    return {Towards(target.x, angles.x), Towards(target.y, angles.y), Towards(target.z, angles.z)};
+  }
+
+ private:
+  rt::Ref<Vector3Ref> _target;
+};
 
 float* ComponentOf(rt::Vector3& vector, int axis) {
   return axis == 0 ? &vector.x : axis == 1 ? &vector.y : axis == 2 ? &vector.z : nullptr;
@@ -84,7 +106,8 @@ rt::Ref<QuaternionRef> IN_MotionTransformRotate::GetResultRef() {
 }
 
 rt::Ref<VariableReferenceBase> IN_MotionTransformRotateAngles::GetResultRef() {
-  return PropertyOf<GetAngles, SetAngles>(transform, space);
+  return rt::New<Vector3Ref>(
+      rt::New<AnglesSource>(transform, space, method == IN_MotionBase::Method::AlongCurve ? nullptr : to));
 }
 
 rt::Ref<VariableReferenceBase> IN_MotionTransformScale::GetResultRef() {
@@ -106,26 +129,33 @@ void IN_AxisMotion::Apply(float value) {
 }
 
 std::optional<rt::Vector3> IN_MotionTransformMoveXYZ::ReadVector() {
-  return GetPosition(*RequireTransform(transform), space);
+  return GetPosition(*Require(transform, "transform"), space);
 }
 
 void IN_MotionTransformMoveXYZ::WriteVector(rt::Vector3 value) {
-  SetPosition(*RequireTransform(transform), space, value);
+  SetPosition(*Require(transform, "transform"), space, value);
+}
+
+std::optional<float> IN_MotionTransformRotateAnglesXYZ::Read() {
+  std::optional<float> angle = IN_TransformAxisMotion::Read();
+  return angle && method != IN_MotionBase::Method::AlongCurve ? Towards(Require(to, "to"), *angle) : angle;
 }
 
 std::optional<rt::Vector3> IN_MotionTransformRotateAnglesXYZ::ReadVector() {
-  return GetAngles(*RequireTransform(transform), space);
+  return GetAngles(*Require(transform, "transform"), space);
 }
 
 void IN_MotionTransformRotateAnglesXYZ::WriteVector(rt::Vector3 value) {
-  SetAngles(*RequireTransform(transform), space, value);
+  SetAngles(*Require(transform, "transform"), space, value);
 }
 
 std::optional<rt::Vector3> IN_MotionTransformScaleXYZ::ReadVector() {
-  return RequireTransform(transform)->GetLocalScale();
+  return Require(transform, "transform")->GetLocalScale();
 }
 
-void IN_MotionTransformScaleXYZ::WriteVector(rt::Vector3 value) { RequireTransform(transform)->SetLocalScale(value); }
+void IN_MotionTransformScaleXYZ::WriteVector(rt::Vector3 value) {
+  Require(transform, "transform")->SetLocalScale(value);
+}
 
 IN_MotionTransformTo::Pose IN_MotionTransformTo::PoseOf(const rt::Transform& transform) {
   return {transform.GetPosition(), transform.GetRotation(), transform.GetLocalScale()};
@@ -135,7 +165,13 @@ void IN_MotionTransformTo::InitValues() {
   _from = (method == Method::FromTo ? from : result)->GetValue();
   if (!_from) return;
   _fromPose = PoseOf(*_from);
-  if (method != Method::FromTo) _fromPose = Capture(_cachePose, _fromPose, updateInitValueEverytime);
+  if (method == Method::FromTo) return;
+  auto takeStart = [&](MotionValueCache& cache, auto& value) {
+    value = cache.Begin(_from, value, _timeCore.IsNewRun(), updateInitValueEverytime);
+  };
+  takeStart(_cachePos, _fromPose.position);
+  takeStart(_cacheRot, _fromPose.rotation);
+  takeStart(_cacheScale, _fromPose.scale);
 }
 
 EvalResult IN_MotionTransformTo::OnEvaluate(const TimeSession& time) {
@@ -145,10 +181,14 @@ EvalResult IN_MotionTransformTo::OnEvaluate(const TimeSession& time) {
 void IN_MotionTransformTo::DoGoto(float normalizedTime) {
   float share = RequireFinite(Eased(ease, normalizedTime));
   Pose target = PoseOf(*to->GetValue());
-  rt::Ref<rt::Transform> moved = RequireTransform(result);
+  rt::Ref<rt::Transform> moved = Require(result, "result");
   moved->SetPositionAndRotation(rt::LerpUnclamped(_fromPose.position, target.position, share),
                                 Turned(_fromPose.rotation, target.rotation, share));
   moved->SetLocalScale(rt::LerpUnclamped(_fromPose.scale, target.scale, share));
+  const Pose left = PoseOf(*moved);
+  _cachePos.Leave(left.position);
+  _cacheRot.Leave(left.rotation);
+  _cacheScale.Leave(left.scale);
 }
 
 }  // namespace Quillfox::Lib

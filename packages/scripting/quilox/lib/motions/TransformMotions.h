@@ -38,7 +38,8 @@ class IN_MotionTransformRotate : public IN_ConvMotionBase<IN_MotionQuaternion> {
   Variable GetResultRef() override;
 };
 
-// Moves the Euler angles as plain numbers, so it can make whole turns.
+// Moves the Euler angles as plain numbers, so it can make whole turns. An angle that was set below zero sets out from
+// the side that is nearer to the target: a door that has opened to -90 degrees closes by the same way.
 class IN_MotionTransformRotateAngles : public IN_ConvMotionVector3 {
   RT_OBJECT(IN_MotionTransformRotateAngles)
   rt::Ref<TransformRef> transform;
@@ -82,6 +83,7 @@ class IN_TransformAxisMotion : public IN_AxisMotion {
 
  protected:
   int GetAxis() const final { return int(axis); }
+  rt::Ref<rt::Object> GetOwner() const final { return transform->GetValue(); }
 };
 
 class IN_MotionTransformMoveXYZ : public IN_TransformAxisMotion {
@@ -98,6 +100,7 @@ class IN_MotionTransformRotateAnglesXYZ : public IN_TransformAxisMotion {
   rt::Space space = rt::Space::World;
 
  private:
+  std::optional<float> Read() override;
   std::optional<rt::Vector3> ReadVector() override;
   void WriteVector(rt::Vector3 value) override;
 };
@@ -127,7 +130,7 @@ class IN_MotionTransformTo : public IN_MotionBaseOf<rt::Ref<rt::Transform>> {
   static Pose PoseOf(const rt::Transform& transform);
 
   Pose _fromPose;
-  MotionValueCache<Pose> _cachePose;  // Unlike other motions' caches, it outlives a forced re-initialisation.
+  MotionValueCache _cachePos, _cacheRot, _cacheScale;  // they outlive a forced re-initialisation
 };
 
 }  // namespace Quillfox::Lib

@@ -20,22 +20,26 @@ void IN_TweenedMotion::SetTween(rt::Ref<rt::Tween> tween) {
   if (rt::Ref<rt::Tween> last = std::exchange(_tween, std::move(tween))) last->Kill();
 }
 
+// A run that is led back takes the way on which it has come.
+void IN_TweenedMotion::InitValues() {
+  if (!_tween || _timeCore.IsNewRun()) SetTween(MakeTween(_tween));
+}
+
 void IN_TweenedMotion::DoGoto(float normalizedTime) {
-  float time = Eased(*ease->GetValue(), 0, GetDuration(), normalizedTime);
+  float time = Eased(*Require(ease, "ease"), 0, GetDuration(), normalizedTime);
   if (rt::Ref<rt::Tween> tween = _tween) tween->GoTo(time);
 }
 
-void IN_MotionTxtMeshText::InitValues() {
+rt::Ref<rt::Tween> IN_MotionTxtMeshText::MakeTween(rt::Ref<rt::Tween> last) {
   auto label = ComponentIn<rt::Text>(currentTxtMesh);
-  if (!label) return;
-  rt::Ref<rt::Tween> last = GetTween();
+  if (!label) return nullptr;
   if (last && last->GetTarget() == label && !updateInitValueEverytime) last->GoTo(0);
   auto show = [label](std::string text) {
     if (label) label->SetText(text);
   };
-  SetTween(rt::Tweens::Text([label] { return label->GetText(); }, show, outText->GetValue().value_or(""), GetDuration())
-               ->SetTarget(label)
-               ->SetLink(label->GetSceneObject()));
+  return rt::Tweens::Text([label] { return label->GetText(); }, show, outText->GetValue().value_or(""), GetDuration())
+      ->SetTarget(label)
+      ->SetLink(label->GetSceneObject());
 }
 
 void IN_MotionTransformPathBase::OnInitialize(const InitializeContext& ctx, bool onlyEssentials) {
@@ -46,27 +50,27 @@ void IN_MotionTransformPathBase::OnInitialize(const InitializeContext& ctx, bool
 }
 
 std::vector<rt::Vector3> IN_MotionTransformPathBase::ReadWaypoints() const {
-  if (!useTransform) return pathsNodesList->GetValue()->ToVector();
+  if (!useTransform) return Require(pathsNodesList, "pathsNodesList")->ToVector();
   std::vector<rt::Vector3> waypoints;
-  rt::Ref<rt::Transform> parent = RequireTransform(pathsNodePre);
+  rt::Ref<rt::Transform> parent = Require(pathsNodePre, "pathsNodePre");
   for (const auto& child : parent->GetChildren()) waypoints.push_back(GetProperty().GetTransformValue(*child, space));
   return waypoints;
 }
 
-void IN_MotionTransformPathBase::InitValues() {
+rt::Ref<rt::Tween> IN_MotionTransformPathBase::MakeTween(rt::Ref<rt::Tween>) {
   std::vector<rt::Vector3> waypoints = ReadWaypoints();
-  if (waypoints.empty()) return;
+  if (waypoints.empty()) return nullptr;
   for (rt::Vector3 waypoint : waypoints) RequireFinite(waypoint);
-  rt::Ref<rt::Transform> moved = RequireTransform(transform);
+  rt::Ref<rt::Transform> moved = Require(transform, "transform");
   // Not what the transform tells of it: that can be other angles of the same rotation.
   auto get = [first = waypoints.front()] { return first; };
   auto set = [moved, property = GetProperty(), in = space](rt::Vector3 value) {
     if (moved) property.SetTransformValue(*moved, in, value);
   };
   set(waypoints.front());
-  SetTween(rt::Tweens::Path(get, set, std::move(waypoints), GetDuration(), pathType)
-               ->SetTarget(moved)
-               ->SetEase(rt::Ease::Linear));
+  return rt::Tweens::Path(get, set, std::move(waypoints), GetDuration(), pathType)
+      ->SetTarget(moved)
+      ->SetEase(rt::Ease::Linear);
 }
 
 auto IN_MotionTransformMovePath::GetProperty() const -> Property { return {&GetPosition, &SetPosition}; }

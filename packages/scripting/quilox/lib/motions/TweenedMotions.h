@@ -10,14 +10,15 @@ class IN_TweenedMotion : public IN_TimedComposite {
   RT_OBJECT(IN_TweenedMotion)
  protected:
   IN_TweenedMotion() = default;
-  const rt::Ref<rt::Tween>& GetTween() const { return _tween; }
-  // Ends the last run's tween, and moves this one from now on.
-  void SetTween(rt::Ref<rt::Tween> tween);
+  // Makes the tween of a new run, or none. `last` is that of the run before.
+  virtual rt::Ref<rt::Tween> MakeTween(rt::Ref<rt::Tween> last) = 0;
 
+  void InitValues() final;
   void DoGoto(float normalizedTime) override;
   void OnDispose() override { SetTween(nullptr); }
 
  private:
+  void SetTween(rt::Ref<rt::Tween> tween);
   rt::Ref<rt::Tween> _tween;
 };
 
@@ -29,7 +30,7 @@ class IN_MotionTxtMeshText : public IN_TweenedMotion {
   rt::Ref<StringRef> outText = VRef::Basic::String("");
 
  private:
-  void InitValues() override;
+  rt::Ref<rt::Tween> MakeTween(rt::Ref<rt::Tween> last) override;
 };
 
 // Puts a property of a transform at the first waypoint, and leads it through the others at an even speed.
@@ -51,7 +52,7 @@ class IN_MotionTransformPathBase : public IN_TweenedMotion {
   virtual Property GetProperty() const = 0;
 
   void OnInitialize(const InitializeContext& ctx, bool onlyEssentials) override;
-  void InitValues() override;
+  rt::Ref<rt::Tween> MakeTween(rt::Ref<rt::Tween> last) override;
 
  private:
   std::vector<rt::Vector3> ReadWaypoints() const;

@@ -42,9 +42,9 @@ struct ChannelSettings {
   }
   template <class F>
   Channels Move(Channels values, F valueOf) const {
-    rt::Ref<IEaseEvaluator> common = animateAll ? easeAll->GetValue() : nullptr;
+    rt::Ref<IEaseEvaluator> common = animateAll ? Require(easeAll, "ease") : nullptr;
     for (int c = 0; c < count; ++c) {
-      if (IsAnimated(c)) values[c] = animateAll ? valueOf(*common, c) : valueOf(*(*ease[c])->GetValue(), c);
+      if (IsAnimated(c)) values[c] = valueOf(animateAll ? *common : *Require(*ease[c], "the channel's ease"), c);
     }
     return values;
   }
@@ -72,43 +72,20 @@ ChannelSettings SettingsOf(const IN_MotionVector& m, int size) {
           {&m.easeX, &m.easeY, &m.easeZ, &m.easeW}};
 }
 
-template <class T>
-Channels ToChannels(const T& value) {
-  if constexpr (sizeof(T) == sizeof(Channels))
-    return std::bit_cast<Channels>(value);
-  else
-    return {float(value)};
-}
-Channels ToChannels(const rt::Ref<rt::Transform>&) { return {}; }
+Channels ToChannels(rt::Color color) { return std::bit_cast<Channels>(color); }
 rt::Color ToColor(const Channels& channels) { return std::bit_cast<rt::Color>(channels); }
 
-// Return what the channels, which were made from the present value and then changed, stand for.
-float FromChannels(const Channels& channels, float) { return channels[0]; }
-rt::Color FromChannels(const Channels& channels, rt::Color) { return ToColor(channels); }
-// A float cannot hold every integer.
-int FromChannels(const Channels& channels, int present) { return present + rt::ToInt(channels[0] - float(present)); }
-// Parts of two rotations make none.
-rt::Quaternion FromChannels(const Channels& channels, rt::Quaternion present) {
-  auto rotation = std::bit_cast<rt::Quaternion>(channels);
-  return std::abs(rt::Dot(rotation, rotation) - 1) < 1e-3f ? rotation : present;
-}
-rt::Ref<rt::Transform> FromChannels(const Channels&, rt::Ref<rt::Transform> present) { return present; }
-
-Channels ReadVector(const rt::Ref<VariableReferenceBase>& variable) {
-  if (!VectorSizeOf(variable)) ThrowUnsupported(variable);
-  return ReadChannels(variable);
-}
-
-// Tells whether a motion ends where it has set out, such as a hop or a flash.
-bool ComesBack(IN_MotionBase::Method method, const rt::Ref<BoolRef>& relative, const Channels& lastProgress) {
-  if (method == AlongCurve && !relative->GetValue()) return false;
+// Tells whether a motion with that progress at its end comes back to its start.
+bool EndsAtStart(IN_MotionBase::Method method, const rt::Ref<BoolRef>& relative, const Channels& lastProgress) {
+  if (method == AlongCurve && !Require(relative, "relative")) return false;
   return std::ranges::all_of(lastProgress, [](float progress) { return std::abs(progress) < 1e-3f; });
 }
 
 template <class T>
 float NumberAt(const IN_MotionBaseOf<T>& motion, T start, float t) {
-  if (motion.method == AlongCurve) return motion.GetValue(start, true, motion.ease, t, motion.relative->GetValue());
-  return motion.GetValue(start, motion.to->GetValue(), true, motion.ease, t);
+  if (motion.method == AlongCurve)
+    return motion.GetValue(start, true, motion.ease, t, Require(motion.relative, "relative"));
+  return motion.GetValue(start, Require(motion.to, "to"), true, motion.ease, t);
 }
 
 }  // namespace
@@ -120,32 +97,18 @@ void IN_MotionBaseOf<T>::OnInitialize(const InitializeContext& ctx, bool onlyEss
 }
 
 template <class T>
-void IN_MotionBaseOf<T>::BeforeReInitialize(ReInitializeOptions options) {
-  if (options.Force) _cacheVal.ClearValue();
-}
-
-template <class T>
-T IN_MotionBaseOf<T>::ReadStart(const rt::Ref<VariableRef<T>>& variable) const {
-  T present = variable->GetValue();
-  return FromChannels(Undisturbed(ToChannels(present)), present);
-}
-
-template <class T>
-Channels IN_MotionBaseOf<T>::GetLastProgress() const {
-  return {Eased(ease, 1)};
+bool IN_MotionBaseOf<T>::ComesBack() const {
+  return EndsAtStart(method, relative, {Eased(ease, 1)});
 }
 
 template <class T>
 void IN_MotionBaseOf<T>::InitValues() {
-  BeginTrace(ComesBack(method, relative, GetLastProgress()));
-  _from = Capture(_cacheVal, ReadStart(result), updateInitValueEverytime);
-  if (method == FromTo) _from = ReadStart(from);
-}
-
-template <class T>
-void IN_MotionBaseOf<T>::Show(const T& value) requires std::is_trivially_copyable_v<T> {
-  Write(result, value);
-  NoteStep(ToChannels(_from), ToChannels(value));
+  if constexpr (std::is_trivially_copyable_v<T>) {
+    const T present = Require(result, "result");
+    _from = TakeStart(*result, present, updateInitValueEverytime);
+    if (method == FromTo) _from = TakeStart(*result, ReadFrom(_from), true);
+    _cache->comesBack = ComesBack();
+  }
 }
 
 template class IN_MotionBaseOf<float>;
@@ -154,35 +117,34 @@ template class IN_MotionBaseOf<rt::Quaternion>;
 template class IN_MotionBaseOf<rt::Color>;
 template class IN_MotionBaseOf<rt::Ref<rt::Transform>>;
 
-void IN_MotionFloat::DoGoto(float normalizedTime) { Show(NumberAt(*this, _from, normalizedTime)); }
+void IN_MotionFloat::DoGoto(float normalizedTime) { Write(result, NumberAt(*this, _from, normalizedTime)); }
 
 void IN_MotionInt::DoGoto(float normalizedTime) {
   float value = NumberAt(*this, _from, normalizedTime);
   // A float cannot hold every integer.
   bool hasArrived = method != AlongCurve && value == float(to->GetValue());
-  Show(hasArrived ? to->GetValue() : rt::ToInt(std::ceil(value)));
+  Write(result, hasArrived ? to->GetValue() : rt::ToInt(std::ceil(value)));
 }
 
 void IN_MotionQuaternion::DoGoto(float normalizedTime) {
-  Show(Turned(_from, to->GetValue(), Eased(ease, normalizedTime)));
+  Write(result, Turned(_from, Require(to, "to"), Eased(ease, normalizedTime)));
 }
 
-Channels IN_MotionColor::GetLastProgress() const { return SettingsOf(*this).Along({}, false, 1); }
-
-void IN_MotionColor::InitValues() {
-  IN_MotionBaseOf::InitValues();
-  if (method == FromTo) _from = ToColor(SettingsOf(*this).Start(ToChannels(_from), ToChannels(_cacheVal.GetValue())));
+rt::Color IN_MotionColor::ReadFrom(const rt::Color& present) const {
+  return ToColor(SettingsOf(*this).Start(ToChannels(Require(from, "from")), ToChannels(present)));
 }
+
+bool IN_MotionColor::ComesBack() const { return EndsAtStart(method, relative, SettingsOf(*this).Along({}, false, 1)); }
 
 void IN_MotionColor::DoGoto(float normalizedTime) {
   ChannelSettings settings = SettingsOf(*this);
   Channels start = ToChannels(_from);
-  Show(ToColor(method == AlongCurve ? settings.Along(start, relative->GetValue(), normalizedTime)
-                                    : settings.Between(start, ToChannels(to->GetValue()), normalizedTime)));
+  Write(result, ToColor(method == AlongCurve ? settings.Along(start, Require(relative, "relative"), normalizedTime)
+                                             : settings.Between(start, ToChannels(Require(to, "to")), normalizedTime)));
 }
 
 void IN_MotionGradient::DoGoto(float normalizedTime) {
-  Write(result, from->GetValue()->Evaluate(Eased(ease, normalizedTime)));
+  Write(result, Require(from, "from")->Evaluate(Eased(ease, normalizedTime)));
 }
 
 void IN_MotionVector::OnInitialize(const InitializeContext& ctx, bool onlyEssentials) {
@@ -190,26 +152,20 @@ void IN_MotionVector::OnInitialize(const InitializeContext& ctx, bool onlyEssent
   if (method == AlongCurve) InitializeAs("relativeVector", relativeVector, ctx, onlyEssentials);
 }
 
-void IN_MotionVector::BeforeReInitialize(ReInitializeOptions options) {
-  if (options.Force) _cachedVal.ClearValue();
-}
-
 void IN_MotionVector::InitValues() {
   _vecSize = VectorSizeOf(result);
-  ChannelSettings settings = SettingsOf(*this, _vecSize);
-  BeginTrace(ComesBack(method, relativeVector, settings.Along({}, false, 1)));
-  Channels present = Undisturbed(ReadVector(result));
-  _fromValue = method == FromTo ? settings.Start(Undisturbed(ReadVector(from)), present)
-                                : Capture(_cachedVal, present, updateInitValueEverytime);
+  const ChannelSettings settings = SettingsOf(*this, _vecSize);
+  const Channels present = ReadVector(result, "result");
+  _fromValue = method == FromTo ? TakeStart(*result, settings.Start(ReadVector(from, "from"), present), true)
+                                : TakeStart(*result, present, updateInitValueEverytime);
+  _cache->comesBack = EndsAtStart(method, relativeVector, settings.Along({}, false, 1));
 }
 
 void IN_MotionVector::DoGoto(float normalizedTime) {
-  ChannelSettings settings = SettingsOf(*this, _vecSize);
-  Channels values = method == AlongCurve ? settings.Along(_fromValue, relativeVector->GetValue(), normalizedTime)
-                                         : settings.Between(_fromValue, ReadVector(to), normalizedTime);
-  if (HasFailed()) return;
-  WriteChannels(result, values);
-  NoteStep(_fromValue, values);
+  const ChannelSettings settings = SettingsOf(*this, _vecSize);
+  Write(result, method == AlongCurve
+                    ? settings.Along(_fromValue, Require(relativeVector, "relativeVector"), normalizedTime)
+                    : settings.Between(_fromValue, ReadVector(to, "to"), normalizedTime));
 }
 
 // Of its sixteen variables, a step with the usual settings reads five.

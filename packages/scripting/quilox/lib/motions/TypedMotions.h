@@ -28,18 +28,13 @@ class IN_MotionBaseOf : public IN_MotionBase {
 
  protected:
   void OnInitialize(const InitializeContext& ctx, bool onlyEssentials) override;
-  void BeforeReInitialize(ReInitializeOptions options) override;
   void InitValues() override;
-  // Writes the value of a step.
-  void Show(const T& value) requires std::is_trivially_copyable_v<T>;
+  // Returns where a run by the method FromTo sets out, given where one by To would.
+  virtual T ReadFrom(const T& present) const { return Require(from, "from"); }
+  // Tells whether a run ends where it has set out, such as a hop or a flash.
+  virtual bool ComesBack() const;
 
   T _from{};
-  MotionValueCache<T> _cacheVal;
-
- private:
-  // Returns how far each channel's progress is at the end of a run.
-  virtual Channels GetLastProgress() const;
-  T ReadStart(const rt::Ref<VariableRef<T>>& variable) const;
 };
 extern template class IN_MotionBaseOf<float>;
 extern template class IN_MotionBaseOf<int>;
@@ -71,15 +66,14 @@ class IN_MotionQuaternion : public IN_MotionBaseOf<rt::Quaternion> {
 class IN_MotionColor : public IN_MotionBaseOf<rt::Color> {
   RT_OBJECT(IN_MotionColor)
   rt::Ref<BoolRef> animateR, animateG, animateB, animateA;
-  rt::Ref<EaseEvalRef> easeR, easeG, easeB, easeA;
+  rt::Ref<EaseEvalRef> easeR = NewEaseRef(), easeG = NewEaseRef(), easeB = NewEaseRef(), easeA = NewEaseRef();
   rt::Ref<BoolRef> animateAll = VRef::Basic::Bool(true);
 
  protected:
-  void InitValues() override;
+  // Channels that are not animated have no start in `from`.
+  rt::Color ReadFrom(const rt::Color& present) const override;
+  bool ComesBack() const override;
   void DoGoto(float normalizedTime) override;
-
- private:
-  Channels GetLastProgress() const override;
 };
 
 // Sweeps a gradient from its start to its end.
@@ -87,7 +81,7 @@ class IN_MotionGradient : public IN_MotionBase {
   RT_OBJECT(IN_MotionGradient)
   rt::Ref<GradientRef> from;
   rt::Ref<ColorRef> result;
-  rt::Ref<EaseEvalRef> ease;
+  rt::Ref<EaseEvalRef> ease = NewEaseRef();
 
  protected:
   void DoGoto(float normalizedTime) override;
@@ -102,7 +96,7 @@ class IN_MotionVector : public IN_MotionBase {
   // Each is a Vector2Ref, Vector3Ref or Vector4Ref; they need not be of one size.
   rt::Ref<VariableReferenceBase> from, to, result;
   rt::Ref<BoolRef> animateX, animateY, animateZ, animateW;
-  rt::Ref<EaseEvalRef> easeX, easeY, easeZ, easeW;
+  rt::Ref<EaseEvalRef> easeX = NewEaseRef(), easeY = NewEaseRef(), easeZ = NewEaseRef(), easeW = NewEaseRef();
   rt::Ref<BoolRef> animateAll = VRef::Basic::Bool(true);
   rt::Ref<EaseEvalRef> ease = NewEaseRef();
 
@@ -111,14 +105,12 @@ class IN_MotionVector : public IN_MotionBase {
 
  protected:
   void OnInitialize(const InitializeContext& ctx, bool onlyEssentials) override;
-  void BeforeReInitialize(ReInitializeOptions options) override;
   void InitValues() override;
   void DoGoto(float normalizedTime) override;
   void NoteInputs(TickMemory& memory) override;
 
  private:
-  std::array<float, 4> _fromValue{};
-  MotionValueCache<std::array<float, 4>> _cachedVal;
+  Channels _fromValue{};
   uint8_t _vecSize = 0;
 };
 

@@ -22,6 +22,12 @@ void IN_MotionWaveMoverBase::OnBegin() {
   _baseTime = startsFrom0 ? 0 : float(rt::Time::GetTime());
 }
 
+void IN_MotionWaveMoverBase::DoGoto(float normalizedTime) {
+  const bool isAtEnd = IsEndOfMotion(), returns = gotoInitValOnEnd->GetValue();
+  Move(normalizedTime, isAtEnd && returns);
+  _cache->comesBack = !isAtEnd || returns;
+}
+
 float IN_MotionWaveMoverBase::GetWave(IWaveGenerator& generator, float normalizedTime) const {
   float time = _baseTime + masterOffset->GetValue() + masterFrequency->GetValue() * normalizedTime * GetDuration();
   bool fades = useAttenuation->GetValue() && VariableReferenceExtensions::CheckValid(attenuation);
@@ -29,19 +35,14 @@ float IN_MotionWaveMoverBase::GetWave(IWaveGenerator& generator, float normalize
   return fading * (masterAmplitude->GetValue() * generator.Evaluate(time));
 }
 
-void IN_MotionWaveMoverBase::TakeStart(const Channels& present) {
-  BeginTrace(true);
-  _initValue = Undisturbed(present);
-}
-
 void IN_MotionWaveMoverFloat::OnInitialize(const InitializeContext&, bool) {
   if (!waveGenerator) throw rt::NullReferenceException("waveGenerator");
 }
 
-void IN_MotionWaveMoverFloat::DoGoto(float normalizedTime) {
-  float value = IsReturning() ? _initValue[0] : GetWave(*waveGenerator, normalizedTime);
-  Write(target, value);
-  NoteStep(_initValue, {value});
+void IN_MotionWaveMoverFloat::InitValues() { _initValue = TakeStart(*target, Require(target, "target"), true); }
+
+void IN_MotionWaveMoverFloat::Move(float normalizedTime, bool isReturning) {
+  Write(target, isReturning ? _initValue : GetWave(*waveGenerator, normalizedTime));
 }
 
 bool IN_MotionWaveMoverVector::Moves(int component) const {
@@ -57,7 +58,8 @@ IWaveGenerator& IN_MotionWaveMoverVector::GetGenerator(int component) const {
 }
 
 void IN_MotionWaveMoverVector::InitValues() {
-  TakeStart(ReadChannels(target));
+  const Channels present = ReadChannels(target, "target");
+  _initValue = TakeStart(*target, present, true);
   _vecSize = rt::Is<ColorRef>(target) ? 4 : VectorSizeOf(target);
 }
 
@@ -69,16 +71,12 @@ void IN_MotionWaveMoverVector::OnBegin() {
   }
 }
 
-void IN_MotionWaveMoverVector::DoGoto(float normalizedTime) {
+void IN_MotionWaveMoverVector::Move(float normalizedTime, bool isReturning) {
   Channels values = _initValue;
-  if (!IsReturning()) {
-    for (int c = 0; c < _vecSize; ++c) {
-      if (Moves(c)) values[c] += GetWave(GetGenerator(c), normalizedTime);
-    }
+  for (int c = 0; c < _vecSize && !isReturning; ++c) {
+    if (Moves(c)) values[c] += GetWave(GetGenerator(c), normalizedTime);
   }
-  if (HasFailed()) return;
-  WriteChannels(target, values);
-  NoteStep(_initValue, values);
+  Write(target, values);
 }
 
 }  // namespace Quillfox::Lib

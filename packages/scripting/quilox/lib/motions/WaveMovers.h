@@ -20,14 +20,11 @@ class IN_MotionWaveMoverBase : public IN_MotionBase {
 
  protected:
   void OnBegin() override;
-  // Tells whether this step puts the variable back to where the run found it.
-  bool IsReturning() const { return IsEndOfMotion() && gotoInitValOnEnd->GetValue(); }
+  void DoGoto(float normalizedTime) final;
+  // Writes the wave, or puts the variable back to where the run found it.
+  virtual void Move(float normalizedTime, bool isReturning) = 0;
   // Returns the generator's value for that moment of the run, scaled and faded.
   float GetWave(IWaveGenerator& generator, float normalizedTime) const;
-
-  // Takes the variable's present value as the run's start.
-  void TakeStart(const Channels& present);
-  Channels _initValue{};
 
  private:
   float _baseTime = 0;
@@ -41,8 +38,11 @@ class IN_MotionWaveMoverFloat : public IN_MotionWaveMoverBase {
 
  protected:
   void OnInitialize(const InitializeContext& ctx, bool onlyEssentials) override;
-  void InitValues() override { TakeStart({target->GetValue()}); }
-  void DoGoto(float normalizedTime) override;
+  void InitValues() override;
+  void Move(float normalizedTime, bool isReturning) override;
+
+ private:
+  float _initValue = 0;
 };
 
 // Adds waves to the components of a vector, or to the channels of a colour.
@@ -59,13 +59,14 @@ class IN_MotionWaveMoverVector : public IN_MotionWaveMoverBase {
  protected:
   void InitValues() override;
   void OnBegin() override;
-  void DoGoto(float normalizedTime) override;
+  void Move(float normalizedTime, bool isReturning) override;
 
  private:
   bool Moves(int component) const;
   // Throws NullReferenceException with the field's name when the generator is missing.
   IWaveGenerator& GetGenerator(int component) const;
 
+  Channels _initValue{};
   uint8_t _vecSize = 0;
   bool _sameWave = false;
 };

@@ -85,9 +85,9 @@ void ValueMapEntry::Report(std::exception_ptr ex, const std::string& field,
 
 void ValueMapEntry::OnActivePollingValueChanged(bool newVal) {
   if (!rt::Application::Get().isPlaying) return;
-  rt::Action<float> listener{rt::WeakRef(this), &ValueMapEntry::OnSourceValueChanged};
-  source->GetOnValueChanged()->RemoveListener(listener);
-  if (!newVal) source->GetOnValueChanged()->AddListener(listener);
+  rt::Action<> listener{rt::WeakRef(this), &ValueMapEntry::CheckValueChanges};
+  source->RemoveSourceListener(listener);
+  if (!newVal) source->AddSourceListener(listener);
 }
 
 void ValueMapEntry::CheckValueChanges() {

@@ -91,13 +91,13 @@ class ColorRandomizer : public ValueRandomizer<rt::Color> {
   void Initialize(const InitializeContext& ctx, bool onlyEssentials) override;
 
  protected:
-  static rt::Ref<Vector2Ref> NewRange() { return VRef::Basic::Vector2({0, 1}); }
+  static rt::Ref<Vector2Ref> NewRange(rt::Vector2 range = {0, 1}) { return VRef::Basic::Vector2(range); }
 };
 
 class ColorHSVRandomizer : public ColorRandomizer {
   RT_OBJECT(ColorHSVRandomizer)
   rt::Ref<Vector2Ref> hueRange = NewRange(), saturationRange = NewRange(), valueRange = NewRange(),
-                      alphaRange = NewRange();
+                      alphaRange = NewRange({1, 1});
 
  private:
   rt::Color Draw() override;
@@ -106,7 +106,8 @@ class ColorHSVRandomizer : public ColorRandomizer {
 // A channel is its draw divided by the upper bound, so that (0, 255) serves as well as (0, 1).
 class ColorRGBRandomizer : public ColorRandomizer {
   RT_OBJECT(ColorRGBRandomizer)
-  rt::Ref<Vector2Ref> redRange = NewRange(), greenRange = NewRange(), blueRange = NewRange(), alphaRange = NewRange();
+  rt::Ref<Vector2Ref> redRange = NewRange(), greenRange = NewRange(), blueRange = NewRange(),
+                      alphaRange = NewRange({1, 1});
   void Initialize(const InitializeContext& ctx, bool onlyEssentials) override;
   // Returns the context of the last initialisation.
   InitializeContext GetCurrentContext() const { return _context.Get(); }

@@ -123,7 +123,8 @@ TEST_F(LogicUnitTest, TheSettingsSayWhenAndHowItPlays) {
   // On loading; in a frame; on being disabled and enabled; in another frame.
   for (const Case& each :
        {Case{"restartOnPlay: true", "", "a|a b|a|a b"}, Case{"stopOnDisable: true", "", "a|a b|a|a b"},
-        Case{"playOnEnable: false\n    playOnStart: true", "", "|a a b||"},
+        Case{"playOnEnable: false\n    playOnStart: true", "", "|a a b||"},  // meant so: see docs/scripting.md
+
         Case{"", "playMode: Parallel", "a b c|a b|b|"}, Case{"", "_tickMode: 3", "a||a b|"}}) {
     auto door = Load(Door(each.container, each.unit));
     std::string said = Heard() + "|";
@@ -224,6 +225,7 @@ TEST_F(LogicUnitTest, ABrokenListenerStopsNoScript) {
   EXPECT_EQ(CountLogged("no label"), 5) << "initialised, run, paid, stopped and ready";
 }
 
+// Meant so, as docs/scripting.md says.
 TEST_F(LogicUnitTest, ALoopWaitsForWhatItMisses) {
   for (bool isOneLine : {true, false}) {
     auto say = New<IN_Say>("a");

@@ -182,7 +182,6 @@ TEST_F(RadioTest, ARangeMayBeginAndItsPlaceBeReplacedWhileTheEmitterIsInUse) {
   auto emitter = rt::New<RadioEmitter>();
   emitter->channel = Basic::String("door");
   emitter->transform = Basic::Transform(player);
-  emitter->affectAxisX = Basic::Bool(true);
   emitter->Initialize({home}, false);
   emitter->SetUp();
   auto near = Listen("door", At({1, 0, 0})), far = Listen("door", At({9, 0, 0}));
@@ -196,6 +195,7 @@ TEST_F(RadioTest, ARangeMayBeginAndItsPlaceBeReplacedWhileTheEmitterIsInUse) {
   EXPECT_EQ(Heard(), "3");
 }
 
+// Authored arguments are texts, and the emitter's methods send its fields: meant so, as docs/scripting.md says.
 TEST_F(RadioTest, ComponentsSendAndHearThroughAuthoredEvents) {
   auto ear = Load(R"(object Ear
   Quillfox.Lib.MonoRadioReceiver
@@ -342,6 +342,7 @@ TEST_F(RadioTest, ATriggerRunsTheUnitsOfItsObject) {
   EXPECT_EQ(Heard(), "none creak swing creak swing");
 }
 
+// Meant so, as docs/scripting.md says.
 TEST_F(RadioTest, InstructionsSendUntyped) {
   auto run = [&](const std::string& name, const std::string& emitter, const std::string& fields) {
     return Load(fmt::format("object Unit\n  Quillfox.OneLineLogicContainer\n    _logicUnit:\n"

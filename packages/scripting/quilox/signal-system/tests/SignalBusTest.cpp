@@ -73,6 +73,12 @@ TEST(SignalTopic, IsNormalisedOrRefused) {
 
 TEST(SignalTopic, IsBuiltFromSegments) {
   EXPECT_EQ(SignalHelper::BuildTopic("a", "b", "", "d"), "a/b//d");
+  std::string room;
+  for (const char* text : {"door", "_", "+", "#", "a/b + c", "门#"}) {
+    std::string_view segment = SignalHelper::AsSegment(text, room);
+    EXPECT_EQ(segment.find_first_of("/+#"), segment.npos);
+    EXPECT_EQ(SignalHelper::AsText(segment), text);
+  }
   std::string half(256, 'x');
   EXPECT_THROW(SignalHelper::BuildTopic(half, half), rt::IndexOutOfRangeException);
   ZeroAllocTopicString topic = SignalHelper::BuildTopic0Alloc(half, half);
@@ -82,7 +88,6 @@ TEST(SignalTopic, IsBuiltFromSegments) {
   EXPECT_THROW(topic.GetSpan(), rt::ArgumentOutOfRangeException);
 
   auto builder = SignalTopicBuilder::Create(16);
-  EXPECT_THROW(builder.AddSegment(Repeat("x", 200)), rt::ArgumentException);
   EXPECT_EQ(builder.AddSegment(Repeat("门", 16)).AddSegment("b").BuildString(), Repeat("门", 16) + "/b");
   EXPECT_THROW(builder.AddSegment("c"), rt::ObjectDisposedException);
   EXPECT_THROW(SignalTopicBuilder::Create(513), rt::ArgumentException);

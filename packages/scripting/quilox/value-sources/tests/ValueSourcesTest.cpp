@@ -168,7 +168,8 @@ TEST_F(ValueSources, TheOwnersOwnSceneComesBeforeTheDomainsScene) {
   auto own = Container<SceneBlackboard>(2);
   EXPECT_EQ(coins->GetValue(), 2);
   rt::DestroyImmediate(own);
-  EXPECT_EQ(coins->GetValue(), 1);
+  EXPECT_EQ(coins->GetValue(), 2) << "the others in the scene may end after it";
+  EXPECT_FALSE(SceneBlackboard::Get(root->GetScene()));
 }
 
 class FickleSolver : public BlackboardGUIRefSolver {

@@ -124,7 +124,8 @@ TEST_F(Variables, ChangesRaiseBothEventsAfterAFirstFullInitialisation) {
   variable->SetValue(3);
   EXPECT_EQ(heard.back(), "3");
 
-  // A listener that takes the value back does not hear of that: it would else give a present twice.
+  // A listener that takes the value back does not hear of that: it would else give a present twice. Meant so, as
+  // docs/scripting.md says.
   heard.clear();
   auto presents = listen(Initialized(VRef::Basic::Float(0)));
   presents->GetOnValueChanged()->AddListener([&](float) { presents->SetValue(0); });

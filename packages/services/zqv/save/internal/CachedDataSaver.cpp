@@ -35,7 +35,8 @@ void CachedDataSaver::OnDestroyed() {
 }
 
 rt::Routine CachedDataSaver::SaveRegularly() {
-  for (const auto pause = rt::New<rt::WaitForRealSeconds>(kInterval);; TrySave()) co_yield pause;
+  for (const auto pause = rt::New<rt::WaitForRealSeconds>(kInterval);; rt::Guarded([this] { TrySave(); }))
+    co_yield pause;
 }
 
 void CachedDataSaver::TrySave() {

@@ -57,10 +57,12 @@ struct Loader : rt::Object, Scene::ISceneLoader {
   rt::Task<Ref<Scene::ISceneActivator>> Load(std::string appId, std::string name, rt::LoadSceneMode mode) override {
     journal += "load:" + appId + "/" + name + " ";
     if (name == "broken") throw rt::IOException("no such scene");
+    if (name == missing) co_return nullptr;
     auto scene = New<LoadedScene>(name, mode);
     co_await scene->load->GetLoadedTask();
     co_return scene;
   }
+  static inline std::string missing;
 };
 
 struct Animation : rt::Object, Scene::ISwitchSceneAnimation {
@@ -508,6 +510,27 @@ TEST_F(SceneTest, GoesBackToAnotherSubAppByStartingIt) {
     loop.Run(end);
     Scene::GetGoBackManager()->Clear();
   }
+}
+
+// Nobody awaits these, so nobody else would do it.
+TEST_F(SceneTest, LeadsBackFromASceneThatCannotBeLoaded) {
+  auto subApps = New<SubApps>();
+  subApps->current = New<SubApps::SubApp>("app");
+  ZQV::Impl::Scene::ISubApps::Current = subApps;
+  Switch("app", "hall", Scene::Tag::Title);
+  Switch("app", "pond");
+  Loader::missing = "hall";
+  const rt::Action<> switches[] = {[] { Scene::DirectSwitch("app", "hall"); }, [] { Scene::GoBack(); },
+                                   [] { Scene::DirectSwitchThrows("app", "broken"); }};
+  for (const auto& leave : switches) {
+    SCOPED_TRACE(&leave - switches);
+    leave();
+    ASSERT_TRUE(loop.RunUntil([] { return GetActive() == "__Loading__"; }));
+    ASSERT_TRUE(loop.RunUntil([] { return GetActive() == "pond" && !Scene::HasSession(); }));
+    EXPECT_TRUE(Scene::GetGoBackManager()->Peek(Scene::Tag::Title)) << "the way back is as it was";
+  }
+  EXPECT_TRUE(log.Contains("The scene cannot be loaded: app, hall"));
+  Loader::missing = "";
 }
 
 TEST_F(SceneTest, FadesToWhiteByDefault) {

@@ -71,26 +71,29 @@ bool IsSound(std::span<const uint8_t> journal, const char* mark) {
   return std::memcmp(journal.data(), mark, 4) == 0 && checksum == ChecksumOf(journal);
 }
 
-rt::Ref<rt::FileStream> OpenJournal(const std::string& folder) {
-  rt::Directory::Create(folder);
-  return rt::New<rt::FileStream>(folder + "/containers.journal", rt::FileMode::OpenOrCreate, rt::FileAccess::ReadWrite);
-}
-
 }  // namespace
 
 ContainerFolder::ContainerFolder(std::string path, rt::Ref<::Keelmoor::AsyncIO> asyncIO)
-    : _path(std::move(path)), _asyncIO(std::move(asyncIO)), _journal(OpenJournal(_path)) {
+    : _path(std::move(path)), _asyncIO(std::move(asyncIO)) {
   ReadJournal();
+}
+
+void ContainerFolder::OpenJournal() {
+  if (_journal && rt::File::Exists(_journal->GetPath())) return;  // else somebody has cleared the folder
+  _journal = rt::New<rt::FileStream>(PathOf("containers.journal"), rt::FileMode::OpenOrCreate, rt::FileAccess::ReadWrite);
 }
 
 void ContainerFolder::Dispose() {
   for (const OpenFile& open : std::exchange(_open, {})) open.file->GetFile().Close();
+  if (!_journal) return;
   _journal->Close();
   // A complete journal must survive: the files under it may be half written.
   if (_unfinished.empty()) rt::Guarded([this] { rt::File::Delete(_journal->GetPath()); });
 }
 
 void ContainerFolder::ReadJournal() {
+  if (!rt::File::Exists(PathOf("containers.journal"))) return;
+  OpenJournal();
   _journal->SetPosition(0);
   Bytes journal = _journal->ReadToEnd();
   JournalHead head;
@@ -135,7 +138,7 @@ void ContainerFolder::FinishJournal() {
       ContainerFile::Put(entry.changes, *rt::New<rt::FileStream>(path, rt::FileMode::OpenOrCreate,
                                                                  rt::FileAccess::ReadWrite, rt::FileSharing::Exclusive));
   }
-  _journal->SetLength(0);
+  if (_journal) _journal->SetLength(0);
   for (const Entry& entry : std::exchange(_unfinished, {}))
     if (!entry.ownJournal.empty()) rt::File::Delete(entry.ownJournal);
 }
@@ -147,7 +150,6 @@ rt::Ref<ContainerFile> ContainerFolder::Open(const std::string& name) {
     return waiting->file;
   }
   rt::Directory::Create(rt::Path::GetDirectoryName(PathOf(name)));
-  if (!rt::File::Exists(_journal->GetPath())) _journal = OpenJournal(_path);  // somebody has cleared the folder
   // Another process may have written here since all was closed.
   if (_open.empty() && _unfinished.empty()) ReadJournal();
   const bool isKnown = std::ranges::find(_unfinished, name, &Entry::name) != _unfinished.end();
@@ -201,6 +203,7 @@ void ContainerFolder::WriteJournal() {
   std::memcpy(journal.data(), &head, sizeof head);
   head.checksum = ChecksumOf(journal);
   std::memcpy(journal.data(), &head, sizeof head);
+  OpenJournal();
   _journal->SetPosition(0);
   _journal->Write(journal);
   _journal->FlushToDisk();

@@ -22,7 +22,6 @@ namespace Kestrum::Nimbo::SimWorld {
 // Is used by the queue's jobs, and by the main thread while none runs.
 class ContainerFolder : public rt::Object, public virtual rt::IDisposable {
   RT_LOCAL_OBJECT(ContainerFolder, rt::IDisposable)
-  // Creates the folder where it is missing.
   ContainerFolder(std::string path, rt::Ref<::Keelmoor::AsyncIO> asyncIO);
 
   // Opens a container's file, with what the journal of a killed process has for it. The name may lead through folders.
@@ -64,6 +63,8 @@ class ContainerFolder : public rt::Object, public virtual rt::IDisposable {
   };
   std::string PathOf(const std::string& name) const { return _path + '/' + name; }
   void CloseUnused();
+  // Makes it where there is none: on a full disk all can still be read.
+  void OpenJournal();
   void FinishJournal();
   void StoreNow();
   void WriteJournal();
@@ -72,7 +73,7 @@ class ContainerFolder : public rt::Object, public virtual rt::IDisposable {
 
   const std::string _path;
   const rt::Ref<::Keelmoor::AsyncIO> _asyncIO;
-  rt::Ref<rt::FileStream> _journal;
+  rt::Ref<rt::FileStream> _journal;  // none before the first change
   std::vector<OpenFile> _open;
   std::vector<Entry> _unfinished;  // what the journals on the disk hold and the files may lack
   std::atomic<bool> _isStoringQueued{false}, _hasFailed{false};

@@ -1,27 +1,36 @@
--- Leads a game from its start to its end. The game is what its first script returns,
--- MainGame/ID/LuaScripts/ModuleInit.lua: a table with these functions, where it needs them.
+-- Leads a game from its start to its end, and on to the modules that it opens. Each of them is what its first script
+-- returns, MainGame/ID/LuaScripts/ModuleInit.lua: a table with these functions, where it needs them.
 --
---   begin()    the first scene is there, and the child may play
+--   begin()    its scene is there, and the child may play
 --   back()     the phone's back key; without it the game is left
 --   leave()    the game ends
 GameBase = {}
 local host = Kestrum.App.SubManager.Instance
-local game
-local isLoaded = false
+local modules = Kestrum.Modules.SubAppSys.SubAppInfo
+local id, game
+local hasStarted = false
 
 local function call(name)
   if game and game[name] then game[name]() end
 end
 
-function GameBase.Start(id)
-  game = require('MainGame.' .. id .. '.LuaScripts.ModuleInit')
-end
+local function begin() call('begin') end
+
+local function load(module) return require('MainGame.' .. module .. '.LuaScripts.ModuleInit') end
+
+function GameBase.Start(first) game = load(first) end
 
 function GameBase.OnSceneLoaded(scene)
+  -- The opening has asked the host to start.
+  if scene.name == 'ScienceOpen' then hasStarted = true return end
+  local current = modules.CurrentModuleKey
   -- An exit brings the empty scene, which may be the first one.
-  if isLoaded or scene.name == '__Empty__' then return end
-  isLoaded = true
-  host:setStartGameCallback(function() call('begin') end)
+  if current == '' or current == id or scene.name == '__Empty__' then return end
+  id, game = current, load(current)
+  -- The scene's own scripts start first.
+  if hasStarted then return rt.Tweens.DelayedCall(0, begin) end
+  hasStarted = true
+  host:setStartGameCallback(begin)
   host:noticeStartGame()
 end
 

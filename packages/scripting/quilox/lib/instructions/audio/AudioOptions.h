@@ -13,7 +13,7 @@ class SpatialSettingsProxy : public FieldInitializer {
   rt::Ref<TransformRef> target;
   rt::Ref<FloatRef> spatialBlend, dopplerLevel, spread;
   rt::Ref<IntRef> rollOffMode;
-  rt::Ref<FloatRef> minDistance, maxDistance;
+  rt::Ref<FloatRef> minDistance = VRef::Basic::Float(1), maxDistance = VRef::Basic::Float(500);
   rt::Ref<ComponentRef> audioSourceRef;  // An audio source here gives all settings but the target.
 
   ZQV::Aud::SpatialSettings GetSpatialSettings();

@@ -9,7 +9,7 @@ namespace Quillfox::Lib::Audio {
 namespace {
 
 std::map<std::string, std::string> channelMap;
-const rt::StateReset reset([] { channelMap.clear(); }, rt::Until::ProcessEnds);
+const rt::StateReset reset([] { channelMap.clear(); });
 
 const std::string& Required(const ChannelMediator::Name& channelName) {
   if (!channelName) throw rt::ArgumentNullException("channelName");

@@ -37,9 +37,9 @@ void SetIfBound(const rt::Ref<VariableRef<T>>& variable, const std::type_identit
 // Reads a text, and an absent one as empty.
 inline std::string TextOf(const rt::Ref<StringRef>& variable) { return variable->GetValue().value_or(""); }
 
-// Returns the list in a variable of any kind, or none.
-inline rt::Ref<UntypedList> ListIn(const rt::Ref<VariableReferenceBase>& variable) {
-  return rt::Cast<UntypedList>(variable->GetRawValue().GetObject());
+// Returns the list in a variable of any kind, or none. It throws as Require does.
+inline rt::Ref<UntypedList> ListIn(const rt::Ref<VariableReferenceBase>& variable, const char* field = "list") {
+  return rt::Cast<UntypedList>(Require(variable, field).GetObject());
 }
 // Empties the variable's list in place, or gives the variable an empty one.
 template <class T>
@@ -64,17 +64,17 @@ inline rt::Vector3 Finite(rt::Vector3 v, const char* field) {
   throw rt::ArgumentException(fmt::format("{} is too large or nan", field));
 }
 inline float Finite(float value, const char* field) { return Finite({value, 0, 0}, field).x; }
-
-// Tells whether two values are of one type and equal. Not-a-number equals itself.
-inline bool SameRawValue(const rt::Box& a, const rt::Box& b) {
-  return a.Is<float>() && b.Is<float>() ? SameValue(a.Get<float>(), b.Get<float>()) : a == b;
+// Reads a variable as Require does.
+template <class T>
+T Finite(const rt::Ref<VariableRef<T>>& variable, const char* field) {
+  return Finite(Require(variable, field), field);
 }
 
 // Returns the place of the first equal item, or -1.
 inline int IndexOf(UntypedList& items, const rt::Box& item) {
   ItemsView view = items.GetView();
   for (int i = 0; i < view.GetCount(); ++i) {
-    if (SameRawValue(view[i], item)) return i;
+    if (SameValue(view[i], item)) return i;
   }
   return -1;
 }

@@ -5,7 +5,7 @@
 #include "engine/core/text/Text.h"
 #include "engine/scene/content/Copy.h"
 #include "engine/scene/content/SceneReader.h"
-#include "scripting/quilox/blackboard/Blackboard.h"
+#include "engine/text/Regex.h"
 #include "scripting/quilox/core/errors/ErrorCollectors.h"
 #include "scripting/quilox/variables/VariablesUtil.h"
 
@@ -201,6 +201,20 @@ rt::Ref<rt::SceneObject> InstructionTest::Load(const std::string& text) {
   auto copy = rt::Copy(original);
   rt::DestroyImmediate(original);
   return copy;
+}
+
+rt::Ref<rt::SceneObject> InstructionTest::LoadScript(std::string text) {
+  const char* const forms[][2] = {
+      {R"(<(\w+) \$(\w+)>)", "Blackboard$1RefType {refInfo: {place: Target targetObject: &board key: $2}}"},
+      {R"(<(\w+) @(\w+)\.(\w+)>)", "CompVal$1RefType {targetObject: &$2 propertyName: $3}"},
+      {R"(<(\w+) ([^>]+)>)", "Basic$1RefType {val: $2}"}};
+  for (auto [form, source] : forms)
+    text = rt::Regex(form).Replace(text, fmt::format("!Quillfox.$1Ref {{_referenceType: !Quillfox.{}}}", source));
+  return Load(text);
+}
+
+rt::Ref<Quillfox::Blackboard> InstructionTest::BoardOf(const std::string& path) {
+  return Find(path)->GetComponent<Quillfox::IBlackboardContainer>()->GetBlackboard();
 }
 
 }  // namespace instructions_test

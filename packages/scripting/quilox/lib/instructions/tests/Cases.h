@@ -4,6 +4,7 @@
 #include <map>
 
 #include "engine/scene/SceneManager.h"
+#include "scripting/quilox/blackboard/BlackboardContainers.h"
 #include "scripting/quilox/core/Instruction.h"
 #include "scripting/quilox/variables/VRef.h"
 #include "tests/support/LogCapture.h"
@@ -45,6 +46,10 @@ class InstructionTest : public testing::Test {
 
   // Puts the first object of a content text into the scene.
   rt::Ref<rt::SceneObject> Load(const std::string& text);
+  // The same with short forms: <Int 3> is a constant, <Int $coins> a variable of the blackboard on the object &board,
+  // and <Vector3 @toy.position> a member of the component &toy.
+  rt::Ref<rt::SceneObject> LoadScript(std::string text);
+  static rt::Ref<Quillfox::Blackboard> BoardOf(const std::string& path);
   static rt::Ref<rt::Transform> Find(const std::string& path) { return rt::SceneObject::Find(path)->GetTransform(); }
 
   rt::TestLoop loop;

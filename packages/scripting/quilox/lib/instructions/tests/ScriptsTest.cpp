@@ -1,7 +1,5 @@
 #include "engine/audio/tests/Ear.h"
 #include "engine/core/text/Text.h"
-#include "engine/text/Regex.h"
-#include "scripting/quilox/blackboard/BlackboardContainers.h"
 #include "scripting/quilox/lib/instructions/LoopInstructions.h"
 #include "scripting/quilox/lib/instructions/NumberInstructions.h"
 #include "scripting/quilox/lib/instructions/audio/AudioInstructions.h"
@@ -38,20 +36,8 @@ class Scripts : public InstructionTest {
     Quillfox::QuillfoxStartup::Cleanup();
   }
 
-  // In the text, <Int 3> is a constant, and <Int $coins> a variable of the blackboard on the object &board.
-  rt::Ref<rt::SceneObject> LoadScript(std::string text) {
-    text = rt::Regex(R"(<(\w+) \$(\w+)>)")
-               .Replace(text,
-                        "!Quillfox.$1Ref {_referenceType: !Quillfox.Blackboard$1RefType {refInfo: {place: Target "
-                        "targetObject: &board key: $2}}}");
-    return Load(rt::Regex("<(\\w+) ([^>]+)>")
-                    .Replace(text, "!Quillfox.$1Ref {_referenceType: !Quillfox.Basic$1RefType {val: $2}}"));
-  }
   static rt::Ref<Quillfox::IBasicLogicUnit> UnitOf(const std::string& path) {
     return Find(path)->GetComponent<Quillfox::ILogicUnitContainer>()->GetLogicUnit();
-  }
-  static rt::Ref<Quillfox::Blackboard> BoardOf(const std::string& path) {
-    return Find(path)->GetComponent<Quillfox::IBlackboardContainer>()->GetBlackboard();
   }
   std::string Problems() const {
     return rt::Join("\n", log.Lines(rt::LogType::Error)) + rt::Join("\n", log.Lines(rt::LogType::Exception));
@@ -557,7 +543,25 @@ TEST_F(Scripts, PlayOptionsFollowTheirVariables) {
   EXPECT_EQ(options->SpacialSettings.MinDistance, 7);
   proxy->spatialSettings->audioSourceRef->SetValue(script->GetTransform());
   EXPECT_EQ(proxy->GetPlayOptions()->SpacialSettings.MinDistance, 3);
+  EXPECT_EQ(proxy->GetPlayOptions()->SpacialSettings.MaxDistance, 500) << "which is left out";
   EXPECT_EQ(options->SpacialSettings.MinDistance, 7) << "a sound that is loading keeps what it was given";
+}
+
+// Meant so, as docs/scripting.md says.
+TEST_F(Scripts, ANewSoundEndsTheOneBeforeOnItsChannel) {
+  auto play = [&](const char* key, const char* policy) {
+    LoadScript(
+        fmt::format("object bell\n  Quillfox.OneLineLogicContainer\n    _logicUnit: {{instruction: "
+                    "!Quillfox.Lib.Audio.IN_PlayAudio {{audioKey: <String {}> playOptions: "
+                    "!Quillfox.Lib.Audio.PlayOptionsProxy {{playPolicy: {}}}}}}}\n",
+                    key, policy));
+    loop.Step(0.01);
+  };
+  play("500", "Default");
+  play("700", "Default");
+  EXPECT_TRUE(channel->GetInfo("700") && !channel->GetInfo("500"));
+  play("900", "Multiple");
+  EXPECT_TRUE(channel->GetInfo("700") && channel->GetInfo("900"));
 }
 
 TEST_F(Scripts, SoundsAndChannelsAreControlled) {

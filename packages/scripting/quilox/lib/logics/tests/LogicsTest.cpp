@@ -392,6 +392,7 @@ TEST_F(StackTest, JumpsAndStops) {
   unit->Stop(StopPolicy::ToEnd, 0);
   EXPECT_EQ(Heard(), "m1 e");
 
+  // It moves the time and plays no clips: meant so, as docs/scripting.md says.
   unit = Stack("stopPolicy: ToStart", framed);
   EXPECT_EQ(Frames(2, 1), "s m1 e|");
   EXPECT_EQ(unit->GetFullCurrentTime(), 0);

@@ -24,7 +24,7 @@ struct CameraZoomModulation {
 // Emit logs an error before SetUp, and throws VariableInvalidException for a multiplier that is not bound.
 class CameraShakerRadioEmitter : public RadioEmitterBase {
   RT_OBJECT(CameraShakerRadioEmitter)
-  rt::Ref<FloatRef> ampMultiplier, freqMultiplier, durationOverride;
+  rt::Ref<FloatRef> ampMultiplier = VRef::Basic::Float(1), freqMultiplier = VRef::Basic::Float(1), durationOverride;
   rt::Ref<BoolRef> forceRestart = VRef::Basic::Bool(true);
   void Emit();
 };

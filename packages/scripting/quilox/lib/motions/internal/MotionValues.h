@@ -1,6 +1,4 @@
 #pragma once
-#include <array>
-
 #include "scripting/quilox/lib/motions/MotionBase.h"
 
 // What the motions share in reading, easing and writing their variables.
@@ -10,13 +8,10 @@ namespace Quillfox::Lib {
 // no value outside 0 to 1 holds its ends there.
 float Eased(const IEaseEvaluator& ease, float from, float to, float t);
 // Returns the progress that the variable's ease gives from 0 to 1.
-inline float Eased(const rt::Ref<EaseEvalRef>& ease, float t) { return Eased(*ease->GetValue(), 0, 1, t); }
+inline float Eased(const rt::Ref<EaseEvalRef>& ease, float t) { return Eased(*Require(ease, "ease"), 0, 1, t); }
 
 // Returns the normalized blend of two rotations along the shorter arc. The share is not clamped.
 rt::Quaternion Turned(rt::Quaternion from, rt::Quaternion to, float share);
-
-// Returns the variable's transform. Throws NullReferenceException when it has none, or a destroyed one.
-rt::Ref<rt::Transform> RequireTransform(const rt::Ref<TransformRef>& variable);
 
 // Returns the variable's component if it is a living T.
 template <class T>
@@ -47,15 +42,5 @@ void NoteVariable(const rt::Ref<T>& field, TickMemory& memory) {
   memory.Add(field);
   if (field) field->NoteTickMemory(memory);
 }
-
-// The components of a vector or the channels of a colour. Those that a vector lacks are 0.
-using Channels = std::array<float, 4>;
-// Returns 2, 3 or 4 for a vector variable, and 0 for any other and for none.
-int VectorSizeOf(const rt::Ref<VariableReferenceBase>& variable);
-// These take a vector or colour variable, and throw NotSupportedException for any other and for none. A value
-// that is NaN or infinite is not written: that is an ArgumentException.
-Channels ReadChannels(const rt::Ref<VariableReferenceBase>& variable);
-void WriteChannels(const rt::Ref<VariableReferenceBase>& variable, const Channels& values);
-[[noreturn]] void ThrowUnsupported(const rt::Ref<VariableReferenceBase>& variable);
 
 }  // namespace Quillfox::Lib

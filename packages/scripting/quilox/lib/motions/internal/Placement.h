@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/scene/Transform.h"
+#include "engine/scene/SignedAngles.h"
 #include "scripting/quilox/lib/motions/MotionBase.h"
 
 // The properties of a transform, read and written in either space. The setters throw ArgumentException for a value that
@@ -14,7 +14,7 @@ inline void SetPosition(rt::Transform& transform, rt::Space space, rt::Vector3 v
   space == rt::Space::Self ? transform.SetLocalPosition(value) : transform.SetPosition(value);
 }
 inline rt::Vector3 GetAngles(const rt::Transform& transform, rt::Space space) {
-  return space == rt::Space::Self ? transform.GetLocalEulerAngles() : transform.GetEulerAngles();
+  return rt::GetSignedAngles(transform, space);
 }
 inline void SetAngles(rt::Transform& transform, rt::Space space, rt::Vector3 value) {
   RequireFinite(value);

@@ -101,6 +101,11 @@ TEST_F(CameraRadioTest, AShakeMovesTheCameraAndPutsItBack) {
   // The multipliers do not add up; the duration stays.
   Send<IN_CameraShaker>(Shaker(1, 1));
   EXPECT_EQ(Places(4), "10.5 10.5 9.5 10 10");
+  auto plain = rt::New<CameraShakerRadioEmitter>();
+  plain->channel = Basic::String("quake");
+  plain->durationOverride = Basic::Float(0);
+  Send<IN_CameraShaker>(plain);
+  EXPECT_EQ(Places(4), "10.5 10.5 9.5 10 10");
 }
 
 TEST_F(CameraRadioTest, AShakeDuringAShakeRestartsOnlyWhenForcedAndLeavesNoDrift) {
@@ -118,7 +123,7 @@ TEST_F(CameraRadioTest, ARangedShakeReachesOnlyANearCamera) {
   for (auto [x, expected] : {std::pair{6.f, "10"}, {7.f, "10.5"}}) {
     auto emitter = Shaker(1, 1);
     emitter->range->SetValue(3);
-    emitter->affectAxisX = Basic::Bool(true);
+    emitter->affectAxisY = Basic::Bool(false);
     emitter->transform = Basic::Transform(Place({x, 50, 0}));
     Send<IN_CameraShaker>(emitter);
     EXPECT_EQ(Places(0), expected);

@@ -264,7 +264,7 @@ TEST_F(TransformMotionTest, AReInitialisationTakesUpSpaceAndMethod) {
     Host(move);
     move->space = rt::Space::Self;
     move->method = Method::FromTo;
-    // Like one that was loaded, this variable reads nothing until it is initialised.
+    // This variable reads nothing until it is initialised.
     move->from = rt::New<Vector3Ref>();
     move->from->SetRawValue(rt::Vector3{2, 0, 0});
     unit->ReInitialize({force});
@@ -291,6 +291,7 @@ TEST_F(TransformMotionTest, AWholePoseGoesToAnother) {
 }
 
 TEST_F(TransformMotionTest, AParabolaBulgesSquareToItsWay) {
+  // Without a direction it is a straight line: meant so, as docs/scripting.md says.
   const std::pair<rt::Vector3, const char*> cases[] = {
       {{0, 1, 0}, "(2 1 0)"}, {{5, 0, -5}, "(2 0 -1)"}, {{1, 0, 0}, "(2 0 0)"}, {{}, "(2 0 0)"}};
   for (auto [direction, middle] : cases) {
@@ -376,7 +377,7 @@ TEST_F(TransformMotionTest, EveryMotionEndsWhenItIsAuthoredWithNothingBound) {
         Load(fmt::format("object A\n  Quillfox.SimpleLogicContainer\n    _logicUnit:\n"
                          "      _instructions:\n        - !{}\n",
                          type->GetFullName()));
-    for (int i = 0; i < 4; ++i) loop.Step(0.25);
+    for (int i = 0; i < 9; ++i) loop.Step(0.25);
     EXPECT_NE(object->GetComponent<SimpleLogicContainer>()->GetLogicUnit()->GetState(), LogicUnitState::Running)
         << type->GetName();
   }

@@ -90,6 +90,7 @@ TEST_F(ValueMotionTest, MethodsDirectionsAndDurations) {
   }
 }
 
+// Meant so, as docs/scripting.md says.
 TEST_F(ValueMotionTest, TheStartValueIsThatOfTheFirstRunUntilItIsAskedAnew) {
   auto move = FloatTo(10);
   move->duration->SetValue(0.25f);

@@ -76,6 +76,7 @@ TEST_F(RandomizersTest, WavesHaveTheirShapes) {
       {"!OctaveWaveGenerator {overAllAmplitude: 3 overAllFrequency: 2 baseWave: !TriangleWaveGenerator {_triCycle: 1}}",
        {{0.125, 1.5}}},
       {"!OctaveWaveGenerator {octaves: 2 baseWave: !TriangleWaveGenerator {_amplitude: 2}}", {{0.125, 2}, {0.25, 2}}},
+      // The base wave's amplitude does not count: meant so, as docs/scripting.md says.
       {"!RandomOctaveWaveGenerator {baseWave: !SineWaveGenerator {_amplitude: 9 _frequency: 7}}", {{0.25, 3}}},
       {"!RandomOctaveWaveGenerator {octaves: -1 baseWave: !SineWaveGenerator {}}", {{0.25, 0}}},
       {"!RandomOctaveWaveGenerator {amplitudeMultiplierMin: 2 amplitudeMultiplierMax: 2 _savedAmpMultipliers: [1 5] "

@@ -47,8 +47,8 @@ AudioChannel::AudioChannel(std::string name, Loader loader, Policy defaultPlayPo
       _loader(std::move(loader)),
       _pool(std::move(pool)),
       _mixerGroup(std::move(mixerGroup)),
-      _defaultPlayPolicy(defaultPlayPolicy),
-      _usePercentVolume(usePercentVolume) {
+      _now{defaultPlayPolicy, usePercentVolume},
+      _first(_now) {
   if (defaultPlayPolicy == Policy::Default)
     throw rt::ArgumentException("A channel's default play policy cannot be Default", "defaultPlayPolicy");
 }
@@ -97,7 +97,7 @@ Playback AudioChannel::Play(std::string key, rt::Ref<rt::AudioClip> clip, rt::Re
   if (!clip) return nullptr;
   rt::Ref self(this);
   if (!options) options = MakeOptions(false);
-  if (options->PlayPolicy == Policy::Default) options->PlayPolicy = _defaultPlayPolicy;
+  if (options->PlayPolicy == Policy::Default) options->PlayPolicy = _now.defaultPlayPolicy;
   if (!IsAbleToPlay(key, *options))
     return Failed(key, Aud::AudioNotAbleToPlayException("根据传参的播放策略，无法播放当前音频。"));
   const bool isExclusive = IsExclusive(options->PlayPolicy);
@@ -244,12 +244,12 @@ AudioChannel::Tempo AudioChannel::PlayWithTempo(const std::string& key, const rt
 
 void AudioChannel::Pause(bool immediate) {
   for (const Playback& playback : _playbackInfos) playback->Pause(immediate);
-  _isPaused = true;
+  _now.isPaused = true;
 }
 
 void AudioChannel::UnPause() {
   for (const Playback& playback : _playbackInfos) playback->UnPause();
-  _isPaused = false;
+  _now.isPaused = false;
 }
 
 void AudioChannel::StopAll(bool force, bool invokeCompleteEvent) {

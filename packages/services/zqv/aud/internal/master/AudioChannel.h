@@ -23,17 +23,17 @@ class AudioChannel : public rt::Object, public Aud::IAudioChannel {
                rt::Ref<rt::AudioMixerGroup> mixerGroup, Pool pool = {});
 
   const std::string& GetName() const override { return _name; }
-  bool GetMute() const override { return _mute; }
-  void SetMute(bool value) override { _mute = value; }
-  float GetVolume() const override { return _volume; }
-  void SetVolume(float value) override { _volume = rt::Clamp01(value); }
-  Aud::PlayPolicy GetDefaultPlayPolicy() const override { return _defaultPlayPolicy; }
-  void SetDefaultPlayPolicy(Aud::PlayPolicy value) override { _defaultPlayPolicy = value; }
-  bool IsPaused() const override { return _isPaused; }
-  bool GetUsePercentVolume() const override { return _usePercentVolume; }
-  void SetUsePercentVolume(bool value) override { _usePercentVolume = value; }
-  float GetPercentVolume() const override { return _percentVolume; }
-  void SetPercentVolume(float value) override { _percentVolume = rt::Clamp01(value); }
+  bool GetMute() const override { return _now.mute; }
+  void SetMute(bool value) override { _now.mute = value; }
+  float GetVolume() const override { return _now.volume; }
+  void SetVolume(float value) override { _now.volume = rt::Clamp01(value); }
+  Aud::PlayPolicy GetDefaultPlayPolicy() const override { return _now.defaultPlayPolicy; }
+  void SetDefaultPlayPolicy(Aud::PlayPolicy value) override { _now.defaultPlayPolicy = value; }
+  bool IsPaused() const override { return _now.isPaused; }
+  bool GetUsePercentVolume() const override { return _now.usePercentVolume; }
+  void SetUsePercentVolume(bool value) override { _now.usePercentVolume = value; }
+  float GetPercentVolume() const override { return _now.percentVolume; }
+  void SetPercentVolume(float value) override { _now.percentVolume = rt::Clamp01(value); }
   rt::Ref<rt::AudioMixerGroup> GetMixerGroup() const override { return _mixerGroup; }
   Pool GetPool() const override { return _pool; }
   Playback GetCurrentAudio() const override { return _currentAudio; }
@@ -70,6 +70,9 @@ class AudioChannel : public rt::Object, public Aud::IAudioChannel {
   rt::Task<Playback> PlayAsync(std::string key, Aud::ReleasePolicy releasePolicy, rt::CancelToken token,
                                bool loop = false) override;
 
+  // Notes how games are to find the channel, and makes it so again. No sound ends.
+  void NoteSettings() { _first = _now; }
+  void PutBackSettings() { _now = _first; }
   // Takes the playback off the list, silences it and hands its object back.
   void DisposeAudio(Playback playback);
   // Under two of the Multiple policies it also makes room, by ending playbacks of the key.
@@ -93,12 +96,14 @@ class AudioChannel : public rt::Object, public Aud::IAudioChannel {
   const Loader _loader;
   const Pool _pool;
   const rt::Ref<rt::AudioMixerGroup> _mixerGroup;
-  Aud::PlayPolicy _defaultPlayPolicy;
-  bool _usePercentVolume;
-  bool _mute = false;
-  bool _isPaused = false;
-  float _volume = 1;
-  float _percentVolume = 1;
+  // What games can set, and how it was when the channel was made.
+  struct Settings {
+    Aud::PlayPolicy defaultPlayPolicy;
+    bool usePercentVolume;
+    float percentVolume = 1, volume = 1;
+    bool mute = false, isPaused = false;
+  };
+  Settings _now, _first;
   std::vector<Playback> _playbackInfos;
   Playback _currentAudio;
 };

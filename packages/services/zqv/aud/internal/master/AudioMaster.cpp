@@ -2,11 +2,17 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/core/Describe.h"
+#include "engine/core/StateReset.h"
 #include "engine/scene/KeepForApp.h"
 #include "services/zqv/aud/internal/master/AudioChannel.h"
 #include "services/zqv/aud/master/PreloadAudioInfo.h"
 
 namespace ZQV::Impl::Aud::Master {
+
+// The channels stay for the next game, which finds them as they were made.
+static const rt::StateReset reset([] {
+  if (const auto master = rt::Cast<AudioMaster>(Aud::GetAudioManager())) master->PutBackSettings();
+});
 
 AudioMaster::AudioMaster() : _globalObj(rt::New<rt::SceneObject>("[AudioMasterGlobalPool]")) {
   rt::KeepForApp(_globalObj);
@@ -29,6 +35,7 @@ rt::Ref<Aud::IAudioChannel> AudioMaster::Get(const std::string& channelName, boo
       rt::New<AudioChannel>(channelName, loader, playPolicy, percentVolume >= 0, GetMixerGroup(channelName), pool);
   _channels.push_back(channel);
   if (percentVolume >= 0) channel->SetPercentVolume(percentVolume);
+  channel->NoteSettings();
   return channel;
 }
 
@@ -60,6 +67,12 @@ void AudioMaster::Remove(rt::Ref<Aud::IAudioChannel> channel) {
   channel->Purge();
   std::erase_if(_removed, [](const auto& weak) { return !weak.Lock(); });
   if (std::erase(_channels, channel) > 0) _removed.push_back(channel);
+}
+
+void AudioMaster::PutBackSettings() {
+  for (const auto& channel : _channels) rt::Cast<AudioChannel>(channel)->PutBackSettings();
+  if (!mGlobalMixer) return;
+  for (const auto& group : mGlobalMixer->groups) mGlobalMixer->SetFloat(group.parameter, group.decibels);
 }
 
 void AudioMaster::Dispose() {

@@ -23,6 +23,8 @@ class AudioMaster : public rt::Object, public Aud::IAudioChannelManager {
                                                const rt::Ref<Aud::IAudioLoader>& loader) override;
   void Remove(rt::Ref<Aud::IAudioChannel> channel) override;
   rt::Ref<rt::AudioMixerGroup> GetMixerGroup(const std::string& channelName) override;
+  // Puts back what games can set on the channels and the mixer. No sound ends.
+  void PutBackSettings();
   // Ends every sound, and destroys the pool and the mixer.
   void Dispose() override;
 
