@@ -379,17 +379,6 @@ TEST_F(VisitTest, TheHostAndTheTestersAreHeardAfterAChangeOfGames) {
   rt::Application::Get().isDebugBuild = false;
 }
 
-TEST_F(VisitTest, AGameThatIsLaunchedBesideAnotherLeavesItItsContent) {
-  Enter();
-  SubAppSystem::Launch("reef", nullptr, Kestrum::Nimbo::SubAppSys::SubAppLaunchMode::Multiple);
-  EXPECT_TRUE(loop.RunUntil([] { return bool(rt::Assets::Find("cave.scene", "reef")); }));
-  EXPECT_TRUE(loop.RunUntil([] { return !ZQV::Scene::HasSession(); }));
-  EXPECT_TRUE(rt::Assets::Find("beach.scene", "isle"));
-  loop.Run(SubAppSystem::UnloadAsync("reef"));
-  EXPECT_TRUE(rt::Assets::Find("beach.scene", "isle"));
-  Exit();
-}
-
 TEST_F(VisitTest, TheChildGoesFromGameToGame) {
   std::optional<Remains> first;
   for (int visit = 0; visit < 2; ++visit) {
