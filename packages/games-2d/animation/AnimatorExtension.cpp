@@ -82,12 +82,10 @@ void ForgetMoments(const AnimationEventListener& leaving) {
   }
 }
 
-const rt::StateReset reset(
-    [] {
-      rt::SceneManager::SceneUnloaded.Remove(&ForgetClips);
-      std::exchange(AnimationEventListener::clips, {});
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset([] {
+  rt::SceneManager::SceneUnloaded.Remove(&ForgetClips);
+  std::exchange(AnimationEventListener::clips, {});
+});
 
 template <class Clips>
 rt::Ref<rt::AnimationClip> FindByName(const Clips& clips, const std::string& name) {

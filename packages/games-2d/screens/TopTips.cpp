@@ -27,13 +27,11 @@ std::vector<rt::Ref<TopTipsNode>> topTipsNodes;  // those that have a label
 rt::Ref<rt::SceneObject> canvasObject;
 rt::Ref<TopTipsManager::Pool> textNodePool;
 
-const rt::StateReset reset(
-    [] {
-      std::exchange(topTipsNodes, {});
-      canvasObject = nullptr;
-      textNodePool = nullptr;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset([] {
+  std::exchange(topTipsNodes, {});
+  canvasObject = nullptr;
+  textNodePool = nullptr;
+});
 
 rt::Ref<rt::SceneObject> CreateSceneObject(const char* path) {
   return rt::Copy(rt::Resources::Load<rt::SceneObject>(path));
