@@ -85,10 +85,7 @@ float ToDecibels(float volume) { return volume > kSilentVolume ? 20 * std::log10
     if (AudioManager::Instance) AudioManager::Instance->StopAllAudios(containMusic);
   };
   neighbour.clearEverything = &AudioManager::ClearEverything;
-  neighbour.getLanguage = [] {
-    const std::string& selected = Localization::LocalizationHelper::GetSelectedCode();
-    return selected.empty() ? App::Info::Lang : selected;
-  };
+  neighbour.getLanguage = [] { return std::string(Localization::LocalizationHelper::GetSelectedCode()); };
   return true;
 }();
 
