@@ -3,6 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/LogSubject.h"
+#include "engine/host/HostApp.h"
 #include "engine/scene/content/Authored.h"
 #include "engine/scene/internal/CallByName.h"
 
@@ -14,7 +15,7 @@ RT_CLASS(AuthoredEventBase, RT_MARK(Serializable), RT_FIELD(calls));
 
 void AuthoredEventBase::MakeCalls(std::span<const Box> arguments) {
   for (const AuthoredCall& call : std::vector(calls)) {
-    if (!call.target) continue;
+    if (!call.target || call.target->GetType().Find(HearsHost)) continue;
     const Box own = call.object.IsNull() ? Box(call.argument) : Box(call.object);
     LogSubject subject(call.target.Get());
     Guarded(
