@@ -71,7 +71,8 @@ class EffectAutoRotating : public rt::Behaviour {
 enum class ModleLookAtCameraAxis { X轴, Y轴, Z轴, XYZ轴 };
 RT_ENUM(ModleLookAtCameraAxis, X轴, Y轴, Z轴, XYZ轴)
 
-// Keeps its object turned towards a camera, by default the main one.
+// Keeps its object turned towards a camera, by default the main one. It is for models: pictures are seen from behind,
+// and authors may have flipped them for that.
 class ModleLookAtCamera : public rt::Behaviour {
   RT_OBJECT(ModleLookAtCamera)
   ModleLookAtCameraAxis IntAxial = ModleLookAtCameraAxis::Y轴;
