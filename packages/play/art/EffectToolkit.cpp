@@ -2,8 +2,10 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/content/Authored.h"
+#include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Time.h"
 #include "engine/tween/Tweens.h"
 
@@ -22,6 +24,35 @@ RT_CLASS(KestrumEffectToolkit::UV_Animation, RT_BASES(rt::Behaviour), RT_FIELD(T
 RT_CLASS(::AlphaMask::AlphaMask, RT_BASES(rt::Component));
 
 namespace KestrumEffectToolkit {
+namespace {
+
+struct Shaking {
+  rt::Ref<rt::Tween> tween;
+  rt::Ref<rt::Transform> node;
+  std::shared_ptr<rt::Vector3> offset;
+  rt::Vector3 shown;  // by which the node is beside its place
+
+  void Show(rt::Vector3 next) {
+    if (node) node->SetLocalPosition(node->GetLocalPosition() + next - std::exchange(shown, next));
+  }
+};
+std::vector<Shaking> shakes;
+
+void ShowShakes() {
+  for (Shaking& shake : shakes)
+    if (shake.tween->IsActive()) shake.Show(*shake.offset);
+}
+
+void HideShakes() {
+  for (Shaking& shake : shakes) shake.Show({});
+  std::erase_if(shakes, [](const Shaking& shake) { return !shake.tween->IsActive(); });
+}
+
+const rt::MainLoop::OwnStep loopSteps[] = {{rt::MainLoop::kEarlyUpdate, "Input", {"HideShakes", &HideShakes}},
+                                           {rt::MainLoop::kLateUpdate, "", {"ShowShakes", &ShowShakes}}};
+const rt::StateReset reset([] { shakes.clear(); });
+
+}  // namespace
 
 void SfxToolBase::OnStarted() {
   if (triggerDelay <= 0) Trigger();
@@ -34,28 +65,22 @@ void SfxToolBase::OnFrame() {
 }
 
 void SfxShake::Trigger() {
-  if (_tween && _tween->IsActive()) {
-    // The new shake ends where it begins.
-    if (_tween->GetTarget()) _tween->GoTo(0);
-    _tween->Kill();
-  }
+  if (_tween) _tween->Kill();
   const rt::Ref<rt::Camera> camera = useMainCamera ? rt::Camera::GetMain() : nullptr;
   const rt::Ref<rt::Transform> node = camera ? camera->GetTransform() : target;
   if (!node) return rt::Log("找不到可震动的对象");
-  // Others may shake or move the object meanwhile, so each step adds what has changed since the last.
-  const auto offset = _offset = std::make_shared<rt::Vector3>();
-  const auto move = [node, offset](rt::Vector3 next) {
-    node->SetLocalPosition(node->GetLocalPosition() + next - std::exchange(*offset, next));
-  };
-  _tween = rt::Tweens::Shake([] { return rt::Vector3(); }, move, duration,
+  const auto offset = std::make_shared<rt::Vector3>();
+  _tween = rt::Tweens::Shake([] { return rt::Vector3(); }, [offset](rt::Vector3 next) { *offset = next; }, duration,
                              {vibratoVector * strength, vibrato, randomness});
   _tween->SetTarget(node)->OnComplete({rt::WeakRef(this), &SfxShake::Complete});
+  shakes.push_back({_tween, node, offset});
 }
 
 void SfxShake::BeforeSave() {
   if (!_tween) return;  // a copy that was not shown yet keeps what it has come with
-  const bool isShaking = target && _tween->IsActive() && _tween->GetTarget() == target;
-  _savedOffset = isShaking ? *_offset : rt::Vector3();
+  const auto own = std::ranges::find(shakes, _tween, &Shaking::tween);
+  const bool isShaking = target && own != shakes.end() && own->node == target;
+  _savedOffset = isShaking ? own->shown : rt::Vector3();
   _savedTarget = isShaking ? target->GetInstanceID() : 0;
 }
 

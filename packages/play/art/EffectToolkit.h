@@ -32,7 +32,8 @@ class SfxToolBase : public rt::Behaviour {
   float _time = 0;
 };
 
-// Shakes an object or the main camera. The copy of an object that shakes itself begins at rest.
+// Shakes an object or the main camera, which is beside its place only while it is drawn: what else moves it goes on as
+// if nothing shook. The copy of an object that shakes itself begins at rest.
 class SfxShake : public SfxToolBase, public rt::ISaveCallbacks {
   RT_OBJECT(SfxShake)
   rt::Ref<rt::Transform> target;
@@ -52,7 +53,6 @@ class SfxShake : public SfxToolBase, public rt::ISaveCallbacks {
  private:
   void Complete() { OnComplete->Invoke(); }
   rt::Ref<rt::Tween> _tween;
-  std::shared_ptr<rt::Vector3> _offset;  // by which the tween has moved its target
   // What a copy has to take back, and the target that it was added to.
   rt::Vector3 _savedOffset;
   int _savedTarget = 0;

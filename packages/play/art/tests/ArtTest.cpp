@@ -6,6 +6,7 @@
 #include "engine/render/SimpleSettings.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/content/Copy.h"
+#include "engine/tween/Tweens.h"
 #include "play/art/EffectToolkit.h"
 #include "play/art/Graffiti.h"
 #include "play/art/Mirror.h"
@@ -280,6 +281,11 @@ TEST_F(Art, AShakeDuringAnotherEndsWhereThatBegan) {
   other->GetSceneObject()->DestroyImmediate();
   loop.Pass(1);
   EXPECT_LT(Distance(shake->target->GetPosition(), {5, 0, 0}), 1e-4f);
+
+  shake->Trigger();
+  rt::Tweens::Move(shake->target, {9, 0, 0}, 0.3f);
+  loop.Pass(1);
+  EXPECT_LT(Distance(shake->target->GetPosition(), {9, 0, 0}), 1e-4f) << "where it was sent meanwhile";
 }
 
 TEST_F(Art, LightMapsJoinThoseOfTheScene) {
