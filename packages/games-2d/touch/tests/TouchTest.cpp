@@ -281,13 +281,18 @@ TEST_F(TouchTest, WhoIsUnderTheFingerCountsAtTheRelease) {
   EXPECT_EQ(drag(150), "up own end a-@150 ");  // nobody else takes it
   back->GetSceneObject()->AddComponent<Taker>()->name = "other";
   EXPECT_EQ(drag(150), "up other end a-@150 ");
-  // The system takes the touch away over there.
-  rt::InputFeed::TouchDown(0, {50, 50});
-  Frame();
-  rt::InputFeed::TouchMove(0, {150, 50});
-  Frame();
-  rt::InputFeed::TouchCancel(0);
-  EXPECT_EQ(Frame(), "up end a-@150 ");
+  // The system takes the touch away over there, or the user.
+  for (const bool isCancelled : {true, false}) {
+    rt::InputFeed::TouchDown(0, {50, 50});
+    Frame();
+    rt::InputFeed::TouchMove(0, {150, 50});
+    Frame();
+    if (isCancelled)
+      rt::InputFeed::TouchCancel(0);
+    else
+      rt::Application::SetFocused(false);
+    EXPECT_EQ(Frame(), "up end a-@150 ");
+  }
 }
 
 TEST_F(TouchTest, AButtonKeepsTheTouchFromWhatLiesBehindIt) {
