@@ -363,7 +363,7 @@ void Animator::SendEvent(const AnimationClip& clip, const AnimationEvent& event)
     isHeard = true;
     Guarded([&] { Type::Invoke(*component, event.functionName, arguments); }, component.Get());
   }
-  if (isHeard) return;
+  if (isHeard || event.isForSome) return;
   LogError(fmt::format("No component of \"{}\" takes the event {} of the clip '{}'", GetName(), event.functionName,
                        clip.GetName()),
            this);

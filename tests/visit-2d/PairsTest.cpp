@@ -14,11 +14,12 @@ namespace {
 
 using Lines = std::vector<std::string>;
 
-// Plays the sample game as a child does who knows all cards.
+// Plays the sample game as a child does who knows all cards. The other hand rests on the screen.
 class PairsTest : public testing::Test {
  protected:
   PairsTest() {
     stage.Start();
+    rt::InputFeed::TouchDown(0, {3, 3});
     loop.Step();
   }
   void TearDown() override {
@@ -36,9 +37,9 @@ class PairsTest : public testing::Test {
   }
   void Touch(const rt::Ref<rt::SceneObject>& object) {
     ASSERT_TRUE(object);
-    rt::InputFeed::TouchDown(0, rt::Camera::GetMain()->WorldToScreenPoint(object->GetTransform()->GetPosition()).XY());
+    rt::InputFeed::TouchDown(1, rt::Camera::GetMain()->WorldToScreenPoint(object->GetTransform()->GetPosition()).XY());
     loop.Pass(0.05);
-    rt::InputFeed::TouchUp(0);
+    rt::InputFeed::TouchUp(1);
     loop.Pass(0.5);
   }
   static std::string Read(const char* path) { return rt::SceneObject::Find(path)->GetComponent<rt::Text>()->GetText(); }

@@ -132,6 +132,7 @@ rt::Task<> EffectPlayer::RunClip(Ref<EffectClip> clip, Goal goal, std::string po
   if (!clip->GetEnabled()) co_return;
   const int64_t run = ++_runs;
   if (clip->GetDelayTime() > 0 && !co_await WaitForEffect(clip->GetDelayTime(), _token)) co_return;
+  if (_destoryOrHides[clip.Get()] >= run) co_return;
   const bool spawns = goal != Goal::Preload;
   Ref<SceneObject> original;
   if (clip->GetUseAsync()) {
@@ -164,7 +165,7 @@ Ref<SceneObject> EffectPlayer::LoadClip(const EffectClip& clip) {
 rt::Task<Ref<SceneObject>> EffectPlayer::LoadClipAsync(Ref<EffectClip> clip, int64_t run) {
   const std::string address = clip->GetAddress();
   const int64_t& ended = _destoryOrHides[clip.Get()];
-  if (_token.IsCancelled() || !CanLoad(address) || ended >= run) co_return nullptr;
+  if (_token.IsCancelled() || !CanLoad(address)) co_return nullptr;
   Ref<SceneObject> original = co_await LoadEffectTemplateAsync(_res, address, _token);
   if (ended >= run) co_return nullptr;
   if (original && !_token.IsCancelled()) co_return original;

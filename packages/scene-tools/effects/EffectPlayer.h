@@ -33,7 +33,7 @@ class EffectPlayer : public rt::Behaviour {
   void Play(const std::string& key, const std::string& positionKey = "");
   void Stop(const std::string& key, bool withChildren = true,
             rt::ParticleStopBehavior stopBehavior = rt::ParticleStopBehavior::StopEmitting);
-  // These also keep the clips' pending asynchronous loads from spawning.
+  // These also keep clips from spawning that are still to come.
   void Hide(const std::string& key);
   void Destroy(const std::string& key, bool immediate = false);
   // Moves the group's instances to their placement of that key.
