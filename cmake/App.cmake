@@ -2,8 +2,9 @@
 # app_game(name METADATA AppId=hall ...): the folder is a game's code module, games/<name>.dll.bytes in the build folder;
 # what lies in its folder "content" becomes the bundles and catalogs in games/<name>/. app_game_part(name): code and
 # content that games share, each with a copy of its own: app_game(hall PARTS name).
-# Tests that load it say app_package(GAMES name), those that play the test films app_package(FILMS). With SHARDS 4 the
-# tests of a large program are dealt out to four runs of it, which go side by side.
+# One below a folder tests/ goes to test-games/; tests that load it say app_package(GAMES name), those that play the test
+# films app_package(FILMS). With SHARDS 4 the tests of a large program are dealt out to four runs of it, which go side by
+# side.
 # app_lua_game(name): the folder is a 2D game, written in Lua; app_lua_module(ID): what such games share. See below.
 # app_program(name LIBS ...): a program of tools/, host/ or benchmarks/.
 
