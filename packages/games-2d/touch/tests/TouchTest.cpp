@@ -14,6 +14,7 @@
 #include "engine/ui/events/GraphicRaycaster.h"
 #include "engine/ui/events/Handlers.h"
 #include "engine/ui/events/PhysicsRaycaster.h"
+#include "games-2d/events/UIEventTrigger.h"
 #include "games-2d/framework/GameUtility.h"
 #include "games-2d/framework/SceneManager.h"
 #include "games-2d/touch/KestrumInputModule.h"
@@ -278,7 +279,9 @@ TEST_F(TouchTest, WhoIsUnderTheFingerCountsAtTheRelease) {
     return Frame();
   };
   EXPECT_EQ(drag(60), "up click1 own end a-@60 ");
+  const auto trigger = Framework::Events::UIEventTrigger::Get(back->GetSceneObject());
   EXPECT_EQ(drag(150), "up own end a-@150 ");  // nobody else takes it
+  rt::DestroyImmediate(trigger);
   back->GetSceneObject()->AddComponent<Taker>()->name = "other";
   EXPECT_EQ(drag(150), "up other end a-@150 ");
   // The system takes the touch away over there, or the user.
