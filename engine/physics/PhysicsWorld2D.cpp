@@ -154,6 +154,19 @@ struct LayerFilter : b2ContactFilter {
   }
 };
 
+// A surface that a body touches, and where.
+struct Touched : b2WorldManifold {
+  explicit Touched(const b2Contact& contact) : count(contact.GetManifold()->pointCount) {
+    contact.GetWorldManifold(this);
+  }
+  bool LiesOn(const Touched& other) const {
+    return std::all_of(points, points + count, [&](b2Vec2 point) {
+      return std::abs(b2Dot(other.normal, point - other.points[0])) < kSeamDepth;
+    });
+  }
+  int count;
+};
+
 // What touches a body only where the body stands on something else is no wall, but the seam between two floors.
 struct SeamRules : b2ContactListener {
   void PreSolve(b2Contact* contact, const b2Manifold*) override {
@@ -162,17 +175,14 @@ struct SeamRules : b2ContactListener {
   }
   static bool IsSeam(const b2Contact& contact, const b2Body& body, const b2Body& ground) {
     if (body.GetType() != b2_dynamicBody || ground.GetType() == b2_dynamicBody) return false;
-    b2WorldManifold seam, floor;
-    contact.GetWorldManifold(&seam);
-    auto isOnFloor = [&](b2Vec2 point) { return std::abs(b2Dot(floor.normal, point - floor.points[0])) < kSeamDepth; };
+    const Touched seam(contact);
     for (const b2ContactEdge* edge = body.GetContactList(); edge; edge = edge->next) {
       const b2Contact& other = *edge->contact;
       if (&other == &contact || !other.IsTouching() || edge->other->GetType() == b2_dynamicBody) continue;
       if (other.GetFixtureA()->IsSensor() || other.GetFixtureB()->IsSensor()) continue;
-      other.GetWorldManifold(&floor);
-      if (std::abs(b2Dot(floor.normal, seam.normal)) < kSameSide &&
-          std::all_of(seam.points, seam.points + contact.GetManifold()->pointCount, isOnFloor))
-        return true;
+      const Touched floor(other);
+      if (std::abs(b2Dot(floor.normal, seam.normal)) > kSameSide || !seam.LiesOn(floor)) continue;
+      if (!floor.LiesOn(seam)) return true;  // In a corner, what is small touches both surfaces where they meet.
     }
     return false;
   }
@@ -404,7 +414,8 @@ struct PhysicsWorld2D::Inside {
     const float spin = solid.angularVelocity * kDegToRad;
     solid.object->SetLinearVelocity(ToBox(solid.velocity));
     solid.object->SetAngularVelocity(spin);
-    solid.object->SetTransform(ToBox(solid.pose.position + solid.velocity * seconds), solid.pose.angle + spin * seconds);
+    solid.object->SetTransform(ToBox(solid.pose.position + solid.velocity * seconds),
+                               solid.pose.angle + spin * seconds);
   }
 
   void Hold(const Solid& solid) {

@@ -73,10 +73,8 @@ void DoorMediator::OnInitData() {
 
 void DoorMediator::OnGo() {
   const std::string game = _window->GetGame();
-  if (std::ranges::count(GetHostGames(), game) > 0) {
-    _window->ShowProgress(0);
+  if (std::ranges::count(GetHostGames(), game) > 0)
     return ZQV::Request::Route("kestrum://game/openGame", {{"params", R"({"ident":")" + game + R"("})"}});
-  }
   if (SubAppMan::GetData(game, true)->CheckPlayable(CheckAccuracy::Medium, SegmentsDownloadPolicy::None))
     return SubAppSystem::Launch(game);
   _window->ShowProgress(0);
@@ -90,9 +88,14 @@ void DoorMediator::OnGo() {
 void DoorMediator::OnProgress(Entry entry) { _window->ShowProgress(entry->GetProgress()); }
 
 void DoorMediator::OnInstalled(Entry entry) {
-  if (entry->GetException()) return _window->ShowFailure();
+  if (GetToken().IsCancelled()) return;  // the window has been closed
+  // What could not be updated, as without a net, is played as it is.
+  const std::string game = _window->GetGame();
+  if (entry->GetException() &&
+      !SubAppMan::GetData(game, true)->CheckIsInstalled(CheckAccuracy::Medium, SegmentsDownloadPolicy::None))
+    return _window->ShowFailure();
   _window->ShowProgress(1);
-  SubAppSystem::Launch(_window->GetGame());
+  SubAppSystem::Launch(game);
 }
 
 RT_CLASS(HudWindow, RT_BASES(Hotfix::Core::WindowView));

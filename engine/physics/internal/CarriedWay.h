@@ -12,8 +12,8 @@ class CarriedWay {
   void Follow(Vector3 place, float seconds);
   void Leave(Vector3 place) { _left = place; }
 
-  // Whoever carries a body puts it somewhere in each frame, while the simulation has it fall faster and faster. So it is,
-  // along each axis, no faster than it really went since the frame before. One that jumps keeps its speed.
+  // Whoever carries a body puts it somewhere in each frame, while the simulation has it fall faster and faster. So it
+  // is, along each axis, no faster than it really went since the frame before. One that jumps keeps its speed.
   Vector3 Slow(Vector3 velocity) const;
   // Returns the velocity with which the scene moves the object in this frame, or zero when it jumps.
   Vector3 GetPace() const { return _pace; }

@@ -296,8 +296,9 @@ object bell &bell
   EXPECT_EQ(bell->heard, (std::vector<std::string>{"hello", "volume 7", "bell", "nothing", "ring", "+3", "3"}));
   EXPECT_EQ(bell->colour, (Color{0, 1, 0, 0.5f}));
   EXPECT_FALSE(bell->GetSceneObject()->GetActiveSelf());
-  EXPECT_EQ(log.Lines(), (std::vector<std::string>{"InvalidOperationException: broken", "FormatException: \"no\" is no number",
-                                                   "There is no Sing on bell (Bell)"}));
+  EXPECT_EQ(log.Lines(),
+            (std::vector<std::string>{"InvalidOperationException: broken", "FormatException: \"no\" is no number",
+                                      "There is no Sing on bell (Bell)"}));
 }
 
 TEST_F(ContentTest, MessagesReachMethodsByName) {

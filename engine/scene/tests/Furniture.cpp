@@ -19,7 +19,7 @@ RT_CLASS(Cupboard, RT_BASES(rt::Behaviour, rt::ISaveCallbacks), RT_FIELD(count).
          RT_FIELD(doll).With(ByReference), RT_FIELD(prices).With(Serialized), RT_FIELD(runs).With(NotSerialized),
          RT_FIELD(_secret).Hidden());
 RT_CLASS(Menu, RT_BASES(rt::DataAsset), RT_FIELD(dish));
-RT_CLASS(Bell, RT_BASES(rt::Behaviour), RT_FIELD(onRing), RT_FIELD(onCount), RT_FIELD(colour), RT_METHOD(Say), RT_METHOD(Show),
-         RT_METHOD(Add), RT_METHOD(Ring), RT_METHOD(Break), RT_PROPERTY(Volume));
+RT_CLASS(Bell, RT_BASES(rt::Behaviour), RT_FIELD(onRing), RT_FIELD(onCount), RT_FIELD(colour), RT_METHOD(Say),
+         RT_METHOD(Show), RT_METHOD(Add), RT_METHOD(Ring), RT_METHOD(Break), RT_PROPERTY(Volume));
 
 }  // namespace scene_tests

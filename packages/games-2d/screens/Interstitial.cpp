@@ -121,6 +121,8 @@ rt::Task<> LoadNext() {
   const std::string scene = SceneInfo::nextScenekey;
   const int change = changes;
   if (co_await SubAppSys::SubAppInfo::LoadScene(scene, SceneInfo::loadMode, SceneInfo::activateOnLoad)) {
+    // It still lies over a scene that was added.
+    if (const auto between = rt::SceneManager::GetSceneByName(kBetween)) rt::SceneManager::UnloadSceneAsync(between);
     if (end) end();
   } else if (change == changes && !gameExit.IsCancelled()) {
     // The child would stay between the scenes.

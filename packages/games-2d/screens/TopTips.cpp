@@ -14,7 +14,7 @@
 
 RT_CLASS(Kestrum::Modules::TopTips::TopTipsText, RT_BASES(rt::Behaviour), RT_FIELD(labelText),
          RT_FIELD(backgroundRectTransform));
-RT_CLASS(Kestrum::Modules::TopTips::TopTipsNode, RT_BASES(rt::Behaviour));
+RT_CLASS(Kestrum::Modules::TopTips::TopTipsNode, RT_BASES(rt::Behaviour), RT_METHOD(SetText));
 RT_CLASS(TopTipsCanvas, RT_BASES(rt::Behaviour));
 RT_CLASS(TopTipsTest, RT_BASES(rt::Behaviour), RT_METHOD(OnButtonClick));
 

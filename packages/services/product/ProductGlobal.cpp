@@ -31,7 +31,6 @@ void ProductGlobal::AnswerHost() {
   auto answer = [](const char* type, const char* action, Zaziv::NativeMessageHandler handler) {
     Zaziv::DizerUzevudu::MessageReceiver->AddWeakHandler(type, action, std::move(handler), true);
   };
-  answer(NativeMessage::CommonCallback, NativeMessage::CommonCallback_ScreenUpdate, &OnScreenUpdate);
   answer(NativeMessage::CommonCallback, NativeMessage::CommonCallback_GamePauseExit, &OnGamePauseExit);
   answer(NativeMessage::CommonAction, "WillPauseGame", &OnWillPauseGame);
 }
@@ -42,10 +41,6 @@ void ProductGlobal::ClearEverything() {
   Ads::ClearEverything();
   KSServerDataRequest::ClearEverything();
   Zaziv::Core3D::NativeCallbackInterface::ClearEverything();
-}
-
-void ProductGlobal::OnScreenUpdate(const NativeMessage& message) {
-  Zaziv::DidavUrezi::TrySetResolution(message.params, 10);
 }
 
 void ProductGlobal::OnGamePauseExit(const NativeMessage& message) {

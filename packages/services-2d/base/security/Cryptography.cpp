@@ -18,6 +18,7 @@ RT_CLASS(XxteaCryptograph, RT_BASES(Self::IDecryptor, Self::IEncryptor));
 
 namespace {
 
+// No secret: scripts are only enciphered in a build that turns that on, and such a build sets its own.
 constexpr const char* kDefaultKey = "qazj";
 
 std::map<ESecurity, rt::Ref<IEncryptor>> _encryptors;

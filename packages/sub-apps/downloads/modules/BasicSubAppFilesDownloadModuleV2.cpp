@@ -15,6 +15,7 @@
 #include "services/zqv/fidi/FiDi.h"
 #include "services/zqv/log/Log.h"
 #include "services/zqv/sys/Sys.h"
+#include "sub-apps/downloads/modules/BasicSubAppFilesDownloadModule.h"
 #include "sub-apps/downloads/modules/internal/ModuleSteps.h"
 
 namespace App::Main {
@@ -328,5 +329,6 @@ rt::Task<> BasicSubAppFilesDownloadModuleV2::UnzipFile(rt::Ref<rt::Archive> arch
 
 RT_CLASS(ISubAppDownloadModule);
 RT_CLASS(BasicSubAppFilesDownloadModuleV2, RT_BASES(ISubAppDownloadModule));
+RT_CLASS(BasicSubAppFilesDownloadModule, RT_BASES(BasicSubAppFilesDownloadModuleV2));
 
 }  // namespace App::Main

@@ -178,6 +178,10 @@ rt::Ref<SubApp> SubAppSystem::GetSubApp(const std::string& appId) {
   return found == _loadedSubApps.end() ? nullptr : *found;
 }
 
+bool SubAppSystem::IsBesideOthers(const rt::Ref<SubApp>& subApp) {
+  return std::ranges::any_of(_loadedSubApps, [&](const auto& each) { return !(each == subApp) && each->ResIndexer; });
+}
+
 bool SubAppSystem::IsSubAppValid(const rt::Ref<SubApp>& subApp) {
   return subApp && subApp->GetState() < SubApp::StateValue::Unloaded;
 }
