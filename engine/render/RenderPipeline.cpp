@@ -164,7 +164,7 @@ void RenderLoop::Reset() {
   DrawingOverlay.Clear();
 }
 
-static const StateReset reset(&RenderLoop::Reset, Until::ProcessEnds);
+static const StateReset reset(Until::ProcessEnds, &RenderLoop::Reset);
 static const StateReset gameReset([] { RenderSettings::Get() = {}; });
 // A game's own pipeline is still the present one when its code goes.
 static const ModuleRelease release([](const Module& module) {

@@ -50,7 +50,7 @@ using Native::NativeProtocol;
 
 constexpr float kSilentVolume = 0.0001f;
 
-const rt::StateReset reset([] { AudioManager::Instance = nullptr; }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { AudioManager::Instance = nullptr; });
 
 void ForgetCallbacks(const rt::Ref<AudioPlay>& player) {
   player->SetFinishCallback(nullptr);

@@ -35,7 +35,7 @@ namespace {
 
 constexpr const char* kLuaFolder = "LuaScripts";
 
-const rt::StateReset reset([] { ResLoaderHelper::LuaEnv = nullptr; }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { ResLoaderHelper::LuaEnv = nullptr; });
 const bool isConnected = [] {
   SubAppInfo::GetNeighbours().loadAssetMaps = &ResLoaderHelper::LoadAssetMaps;
   return true;

@@ -86,12 +86,10 @@ struct DownloadPause {
   static inline bool isOn = false;
   static inline int number = 0;
 };
-const rt::StateReset resetPause(
-    [] {
-      rt::Application::onPause.Remove(&DownloadPause::OnPause);
-      DownloadPause::isOn = false;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset resetPause(rt::Until::ProcessEnds, [] {
+  rt::Application::onPause.Remove(&DownloadPause::OnPause);
+  DownloadPause::isOn = false;
+});
 
 // The callbacks may be functions of a game's scripts.
 void ForgetChange() {

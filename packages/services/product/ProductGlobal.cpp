@@ -60,6 +60,6 @@ void ProductGlobal::OnWillPauseGame(const NativeMessage&) {
     rt::Log("[OnWillPauseGame] CanQuitGame is false");
 }
 
-static const rt::StateReset reset([] { ProductGlobal::RootSceneObject = nullptr; }, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] { ProductGlobal::RootSceneObject = nullptr; });
 
 }  // namespace Kestrum::Nimbo::Product

@@ -117,7 +117,7 @@ void RoutingProtocol::ClearEverything() {
   m_LogDisableds = {"util/setCrashTag"};
 }
 
-static const rt::StateReset reset(&RoutingProtocol::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &RoutingProtocol::ClearEverything);
 
 RT_CLASS(RoutingResult, RT_FIELD(status), RT_FIELD(message), RT_FIELD(data));
 

@@ -32,13 +32,11 @@ rt::Ref<T> GetOrMake(std::map<ESecurity, rt::Ref<T>>& cache, ESecurity level) {
   return cipher;
 }
 
-const rt::StateReset reset(
-    [] {
-      std::exchange(_encryptors, {});
-      std::exchange(_decryptors, {});
-      XxteaCryptograph::key = kDefaultKey;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  std::exchange(_encryptors, {});
+  std::exchange(_decryptors, {});
+  XxteaCryptograph::key = kDefaultKey;
+});
 
 }  // namespace
 

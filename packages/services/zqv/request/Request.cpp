@@ -143,6 +143,6 @@ void Request::ClearEverything() {
   _serverRequestManager = nullptr;
 }
 
-static const rt::StateReset reset(&Request::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &Request::ClearEverything);
 
 }  // namespace ZQV

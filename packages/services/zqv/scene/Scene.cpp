@@ -245,13 +245,11 @@ static const rt::ModuleRelease release([](const rt::Module& module) {
   // The switch in which the game ends has them too.
   if (auto own = rt::Cast<Impl::Scene::Nimbo::SceneSwitchSessionBase>(_currentSession)) own->LetGoOf(module);
 });
-static const rt::StateReset reset(
-    [] {
-      Scene::ClearEverything();
-      _wasUsed = false;
-      _defaultMinLoadingSceneStayTime = 1;
-      _defaultAnimation = nullptr;
-    },
-    rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  Scene::ClearEverything();
+  _wasUsed = false;
+  _defaultMinLoadingSceneStayTime = 1;
+  _defaultAnimation = nullptr;
+});
 
 }  // namespace ZQV

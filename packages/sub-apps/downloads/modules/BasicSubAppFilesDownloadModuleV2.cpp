@@ -305,7 +305,7 @@ void BasicSubAppFilesDownloadModuleV2::TryChangeDownloadStartIndex(const std::ex
     DL::ErrorType type = e.GetErrorType();
     if (type != Timeout && type != HttpError && type != NetworkError && type != TooSlow) return;
     if (!HasNetwork()) return;
-    static const rt::StateReset reset([] { downloadStartIndex = 0; }, rt::Until::ProcessEnds);
+    static const rt::StateReset reset(rt::Until::ProcessEnds, [] { downloadStartIndex = 0; });
     ++downloadStartIndex;
     Log::Info("修改默认下载索引,当前值为：" + std::to_string(downloadStartIndex));
   });

@@ -341,12 +341,10 @@ rt::Ref<ZQV::ILogger> SubAppMan::GetLogger() {
   return state.logger;
 }
 
-static const rt::StateReset reset(
-    [] {
-      SubAppMan::ClearEverything();
-      SubAppMan::Options = {};
-      rootDataFolder.clear();
-    },
-    rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  SubAppMan::ClearEverything();
+  SubAppMan::Options = {};
+  rootDataFolder.clear();
+});
 
 }  // namespace Kestrum::Nimbo::SubAppSys

@@ -31,7 +31,7 @@ struct AlreadyWoken {
     return sleepers;
   }
 } alreadyWoken;
-const rt::StateReset reset([] { alreadyWoken = {}; }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { alreadyWoken = {}; });
 
 // What reaches a little beyond a collider, and how far up it goes to find what lies on it.
 struct Reach {

@@ -21,7 +21,7 @@ KnownNames& Names() {
                            EntityStates::Fall, EntityStates::Disabled});
   return names;
 }
-const rt::StateReset reset(&EntityStates::ResetToDefaults, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, &EntityStates::ResetToDefaults);
 
 }  // namespace
 

@@ -239,6 +239,6 @@ void WebRequestDownloadDetail::Stop() {
   Fail(ErrorType::Cancelled, "下载被取消");
 }
 
-static const rt::StateReset reset([] { slowCheckTime = 5; }, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] { slowCheckTime = 5; });
 
 }  // namespace ZQV::Impl::DL
