@@ -1,6 +1,5 @@
 #pragma once
 #include <unordered_map>
-#include <unordered_set>
 
 #include "saving/simfs/Customizer.h"
 #include "saving/simfs/SimFileStream.h"

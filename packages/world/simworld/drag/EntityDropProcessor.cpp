@@ -59,7 +59,7 @@ EntityDragResult EntityDropProcessorV1::Drop(const EntityDropContext& ctx, rt::R
                       rt::Camera::GetMain()->ScreenPointToRay({ctx.MousePosition.x, ctx.MousePosition.y, 0})};
   if (RaycastUtil::CastByPriorityAdvance(attempt.ray, [&](const rt::Ref<SWEntity>& target, const rt::RayHit& hit) {
         return attempt.OfferTo(target, hit);
-      })) {
+      }, {}, GetReachOfDrag(attempt.ray, ctx.Entity))) {
     hitInfo = attempt.hit;
     return EntityDragResult::Parented;
   }
