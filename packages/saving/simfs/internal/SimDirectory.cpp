@@ -317,6 +317,15 @@ void SimDirectory::ThrowsIfFileIsOpen(int index) const {
     Fail(ExceptionType::UnableToDeleteFile, "file: {} is still open", BuildFullName(_names[index]));
 }
 
+void SimDirectory::ThrowsIfAnyIsOpen(int index) {
+  ThrowsIfFileIsOpen(index);
+  if (!_entries[index].IsDirectory()) return;
+  const rt::Ref<SimDirectory> dir = LoadSubDirectory(index);
+  dir->TryInitialize();
+  for (int i = 0; i < dir->GetCount(); ++i)
+    if (!dir->_entries[i].IsFree()) dir->ThrowsIfAnyIsOpen(i);
+}
+
 int SimDirectory::CreateEntry(Transaction& transaction, std::string_view name, InodeUsage usage, int blockCount) {
   ThrowsIfNoRoomFor(name);
   transaction.ClaimChanges(*_fsMan);
@@ -346,12 +355,16 @@ int SimDirectory::AddEntry(Transaction& transaction, std::string_view name, int 
 
 bool SimDirectory::TryDelete(Transaction& transaction, std::string_view name, SimFSType kind) {
   int index = Find(name, kind);
-  if (index >= 0) Delete(transaction, index);
-  return index >= 0;
+  if (index < 0) return false;
+  ThrowsIfAnyIsOpen(index);
+  Delete(transaction, index);
+  return true;
 }
 
 void SimDirectory::Clear(Transaction& transaction) {
   TryInitialize();
+  for (int i = 0; i < GetCount(); ++i)
+    if (!_entries[i].IsFree()) ThrowsIfAnyIsOpen(i);
   for (bool directories : {true, false})
     for (int i = 0; i < GetCount(); ++i)
       if (!_entries[i].IsFree() && _entries[i].IsDirectory() == directories) Delete(transaction, i);
@@ -394,7 +407,7 @@ bool SimDirectory::TryMoveChild(Transaction& transaction, std::string_view name,
     replaced = -1;
   }
   ThrowsIfFileIsOpen(index);
-  if (replaced >= 0) targetDir.ThrowsIfFileIsOpen(replaced);
+  if (replaced >= 0) targetDir.ThrowsIfAnyIsOpen(replaced);
   ThrowsIfMoveWouldLose(index, targetDir, replaced);
   bool fitsItsOwnSlot = &targetDir == this && NewSlotFor(targetName).entryLength <= _entries[index].entryLength;
   if (replaced < 0 && !fitsItsOwnSlot) targetDir.ThrowsIfNoRoomFor(targetName);

@@ -13,8 +13,8 @@
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/entity/running-tasks/RunningTask.h"
-#include "world/simworld/settings/PhysicsSettings.h"
 #include "world/simworld/internal/EntityMoves.h"
+#include "world/simworld/settings/PhysicsSettings.h"
 #include "world/simworld/slots/EntityPlacementController.h"
 
 namespace Kestrum::Nimbo::SimWorld {

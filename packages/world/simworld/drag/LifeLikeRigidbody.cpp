@@ -221,7 +221,15 @@ void LifeLikeRigidbodyController::CheckRest() {
   if (!entity || entity->entityConf->initState != EntityStates::Drop || EntityExtensions::GetParentId(entity) != 0 ||
       _entData->GetCurrentState() != EntityStates::Settle || IsWrapped(entity))
     return;
-  if (!_comp->HasGround() || _comp->IsShutIn()) _stateCtrl->GotoState(EntityStates::Drop);
+  bool hasRest = _comp->HasGround();
+  // The physics would push it down as well as up.
+  constexpr int kHighest = 30;
+  const rt::Vector3 step = rt::Vector3::Up() * EntityExtensions::GetBounds(entity).extents.y;
+  for (int i = 0; i < kHighest && _comp->IsShutIn(); ++i) {
+    hasRest = false;
+    entity->GetTransform()->SetPosition(entity->GetTransform()->GetPosition() + step);
+  }
+  if (!hasRest) _stateCtrl->GotoState(EntityStates::Drop);
 }
 
 void LifeLikeRigidbodyController::OnDispose() {
