@@ -3,7 +3,6 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/LogSubject.h"
-#include "engine/host/HostApp.h"
 #include "engine/scene/content/Authored.h"
 #include "engine/scene/internal/CallByName.h"
 
@@ -15,7 +14,7 @@ RT_CLASS(AuthoredEventBase, RT_MARK(Serializable), RT_FIELD(calls));
 
 void AuthoredEventBase::MakeCalls(std::span<const Box> arguments) {
   for (const AuthoredCall& call : std::vector(calls)) {
-    if (!call.target || call.target->GetType().Find(HearsHost)) continue;
+    if (!call.target) continue;
     const Box own = call.object.IsNull() ? Box(call.argument) : Box(call.object);
     LogSubject subject(call.target.Get());
     Guarded(

@@ -153,7 +153,7 @@ TEST_F(LuaTest, NoGameSpeaksForTheHostApp) {
   int heard = 0;
   receiver->AddHandler("Order", std::nullopt, [&](const Zaziv::NativeMessage&) { ++heard; });
   const std::string order = R"({"actionType":"Order","action":"x"})";
-  bridge->SendMessage("E3D_NCI", order);
+  receiver->E3D_NCI(order);
   EXPECT_EQ(heard, 1);
 
   EXPECT_EQ(Run(R"(
@@ -165,6 +165,7 @@ TEST_F(LuaTest, NoGameSpeaksForTheHostApp) {
   const auto event = rt::New<rt::AuthoredEvent<>>();
   event->calls = {{.target = receiver, .method = "E3D_NCI", .argument = order}};
   event->Invoke();
+  bridge->SendMessage("E3D_NCI", order);
   const auto animator = bridge->AddComponent<rt::Animator>();
   const auto clip = rt::New<rt::AnimationClip>();
   clip->length = 1;
