@@ -49,7 +49,7 @@ class ClickInteractive : public TippedInteractive {
   rt::Ref<rt::SceneObject> _hint;  // the copy of ClickEffect
 };
 
-// Slides in from the right; the child drags the prop onto the target, which needs a collider.
+// The child drags the prop onto the target, which needs a collider. An element of the UI slides in from the right first.
 class DragInteractive : public TippedInteractive {
   RT_OBJECT(DragInteractive)
   rt::Ref<rt::Camera> Camera;
@@ -58,6 +58,7 @@ class DragInteractive : public TippedInteractive {
 
  protected:
   void OnStarted() override;
+  void OnDestroying() override;
   void OnTip() override;
 
  private:
@@ -67,6 +68,7 @@ class DragInteractive : public TippedInteractive {
   void OnReturned();
 
   rt::Vector3 _origin;
+  std::optional<rt::Vector3> _size;  // the prop's own, which it gets back
   bool _isDown = false;
 };
 

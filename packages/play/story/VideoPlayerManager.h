@@ -48,6 +48,8 @@ class VideoPlayerManager : public MonoSingleton<VideoPlayerManager> {
   void Reroad(int32_t index);
   void DestroyCurrentMediaPlayer();
   void ProgressRefresh();
+  // Tells the end of a film whose rest is left out, so that the music which was due in it begins.
+  void ReportEnd();
 
   rt::Ref<rt::VideoPlayer> GetCurrentVideoPlayer() const { return rt::Cast<rt::VideoPlayer>(_current); }
   rt::Ref<rt::MediaPlayer> GetCurrentMediaPlayer() const { return rt::Cast<rt::MediaPlayer>(_current); }
