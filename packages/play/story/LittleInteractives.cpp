@@ -122,7 +122,7 @@ void DragInteractive::AllowDrag() {
   StartTips(kTimeInterval);
 }
 
-void DragInteractive::OnDestroying() {
+void DragInteractive::OnDestroyed() {
   if (!Prop || !_size) return;
   rt::Tweens::Kill(Prop->GetTransform());
   Prop->GetTransform()->SetLocalScale(*_size);

@@ -49,7 +49,7 @@ class ClickInteractive : public TippedInteractive {
   rt::Ref<rt::SceneObject> _hint;  // the copy of ClickEffect
 };
 
-// The child drags the prop onto the target, which needs a collider. An element of the UI slides in from the right first.
+// The child drags the prop onto the target, which needs a collider. On a canvas it first slides in from the right.
 class DragInteractive : public TippedInteractive {
   RT_OBJECT(DragInteractive)
   rt::Ref<rt::Camera> Camera;
@@ -58,7 +58,7 @@ class DragInteractive : public TippedInteractive {
 
  protected:
   void OnStarted() override;
-  void OnDestroying() override;
+  void OnDestroyed() override;
   void OnTip() override;
 
  private:

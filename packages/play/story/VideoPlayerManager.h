@@ -83,7 +83,7 @@ class VideoPlayerManager : public MonoSingleton<VideoPlayerManager> {
   std::vector<rt::Ref<rt::FilmPlayer>> _failed;
   rt::Ref<rt::FilmPlayer> _current;
   std::optional<double> _hiddenAt;  // where the present film stood, until it is ready again
-  bool _isRestarting = false;  // a film that stood still is paused for one frame
+  bool _isRestarting = false;       // a film that stood still is paused for one frame
 };
 
 }  // namespace Kestrum::Nimbo::Story
