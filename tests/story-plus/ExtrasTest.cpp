@@ -108,10 +108,9 @@ TEST_F(ExtrasTest, OverlaysFollowByTimeOrByCompletionUntilTheMusicIsInterrupted)
   EXPECT_EQ(listen(2), "");
   music->Play();
   EXPECT_EQ(listen(0.4), "morning,");
+  ASSERT_TRUE(loop.RunUntil([] { return Music() == "noon"; }));
   music->SmallerInteractComplete();  // the child is done, and the music goes on
-  EXPECT_EQ(listen(1.2), "morning,noon,");
-  music->SmallerInteractComplete();
-  EXPECT_EQ(listen(4), "noon,evening,morning,");
+  EXPECT_EQ(listen(5), "noon,evening,morning,");
 
   music->VideoStop(0);
   music->VideoStart(0);

@@ -122,15 +122,9 @@ void DragInteractive::AllowDrag() {
   StartTips(kTimeInterval);
 }
 
-void DragInteractive::OnDestroyed() {
-  if (!Prop || !_size) return;
-  rt::Tweens::Kill(Prop->GetTransform());
-  Prop->GetTransform()->SetLocalScale(*_size);
-}
-
 void DragInteractive::OnTip() {
   if (_isDown) return;
-  rt::Tweens::Scale(Prop->GetTransform(), *_size * kLarger, 0.15f)->SetLoops(6, rt::LoopType::BackAndForth);
+  rt::Tweens::Scale(Prop->GetTransform(), _size * kLarger, 0.15f)->SetLoops(6, rt::LoopType::BackAndForth);
 }
 
 void DragInteractive::Grab() {
@@ -139,15 +133,18 @@ void DragInteractive::Grab() {
   const auto prop = Prop->GetTransform();
   _origin = prop->GetPosition();
   rt::Tweens::Kill(prop);  // the tip's bounce would go on, and leave it small
-  rt::Tweens::Scale(prop, *_size * kLarger, 0.15f);
+  rt::Tweens::Scale(prop, _size * kLarger, 0.15f);
 }
 
 void DragInteractive::Release() {
   const auto prop = Prop->GetTransform();
   rt::Tweens::Kill(prop);
   Prop->GetComponent<DragEvent3D>()->SetEnabled(false);
-  if (StoryCommon::IsRayHit(Hit, Camera, prop->GetPosition())) return Complete();
-  rt::Tweens::Scale(prop, *_size, 0.3f);
+  if (StoryCommon::IsRayHit(Hit, Camera, prop->GetPosition())) {
+    prop->SetLocalScale(_size);
+    return Complete();
+  }
+  rt::Tweens::Scale(prop, _size, 0.3f);
   rt::Tweens::Move(prop, _origin, 0.3f)->OnComplete({rt::WeakRef(this), &DragInteractive::OnReturned});
 }
 

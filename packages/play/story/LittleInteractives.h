@@ -58,7 +58,6 @@ class DragInteractive : public TippedInteractive {
 
  protected:
   void OnStarted() override;
-  void OnDestroyed() override;
   void OnTip() override;
 
  private:
@@ -67,8 +66,8 @@ class DragInteractive : public TippedInteractive {
   void Release();
   void OnReturned();
 
-  rt::Vector3 _origin;
-  std::optional<rt::Vector3> _size;  // the prop's own, which it gets back
+  rt::Vector3 _origin;  // where the prop was taken
+  rt::Vector3 _size;    // the prop's own
   bool _isDown = false;
 };
 
