@@ -7,6 +7,7 @@
 #include "engine/ui/events/BaseRaycaster.h"
 #include "engine/ui/events/EventSystem.h"
 #include "engine/ui/events/SendEvent.h"
+#include "games-2d/events/UIEventTrigger.h"
 #include "games-2d/framework/SceneManager.h"
 
 namespace Kestrum::Modules::Touch {
@@ -16,6 +17,7 @@ RT_CLASS(KestrumInputModule, RT_BASES(TouchListenerModule), RT_METHOD(ForceEndTo
 RT_CLASS(KestrumInputModuleEx, RT_BASES(TouchListenerModule), RT_METHOD(ForceEndTouch));
 
 using Framework::App::SceneManager;
+using Framework::Events::UIEventTrigger;
 using Pointer = rt::Ref<rt::PointerEventData>;
 
 void TouchListenerModule::OnStarted() {
@@ -304,8 +306,10 @@ void KestrumInputModuleEx::EventTouchEnded(const Pointer& pointer) {
     const rt::Ref<rt::SceneObject> over = pointer->pointerCurrentRaycast.object;
     if (rt::FindEventHandler<rt::IPointerClickHandler>(over) != pointer->pointerClick)
       pointer->eligibleForClick = false;
-    // Where nobody takes drops, what was pressed hears of it.
-    if (!rt::FindEventHandler<rt::IDropHandler>(over)) pointer->pointerCurrentRaycast = pressed;
+    // Where nobody takes drops, what was pressed hears of it. A trigger takes those that a script listens to.
+    const rt::Ref<rt::SceneObject> taker = rt::FindEventHandler<rt::IDropHandler>(over);
+    const auto trigger = taker ? taker->GetComponent<UIEventTrigger>() : nullptr;
+    if (!taker || (trigger && trigger->onDrop.IsEmpty())) pointer->pointerCurrentRaycast = pressed;
   }
   // Whoever hears of the end may end all touches: this one is over by then.
   RemovePointerData(pointer);

@@ -74,6 +74,10 @@ void BlurBothAxes(Borrowed& picture, rt::TextureFormat format, const rt::Ref<rt:
 
 bool CanRun(const rt::Ref<rt::Shader>& shader) { return shader && rt::IsSupported(*shader); }
 
+void ExpectShader(const rt::Ref<rt::Shader>& shader, const rt::Component& blur) {
+  if (!shader) rt::LogWarning("The blur on '" + blur.GetName() + "' has no shader.");
+}
+
 rt::Ref<rt::Material> MakeMaterial(const rt::Ref<rt::Shader>& shader, rt::HideFlags flags = rt::HideFlags::NotSaved) {
   if (!CanRun(shader)) return nullptr;
   auto material = rt::New<rt::Material>(shader);
@@ -124,6 +128,8 @@ rt::Ref<rt::Material> PostEffectBase::Get_Material() {
   if (!_material) _material = GenerateMaterial(shader);
   return _material;
 }
+
+void PostEffectBase::OnStarted() { ExpectShader(shader, *this); }
 
 void RadialBlurEffect::OnRenderImage(const Target& source, const Target& destination) {
   const rt::Ref<rt::Material> material = Get_Material();
@@ -187,6 +193,8 @@ Target MaskBlur::MakeResult(int width, int height) const {
   const int divisor = std::max(DownSampleNum, 1);
   return rt::New<rt::RenderTexture>(std::max(width / divisor, 1), std::max(height / divisor, 1));
 }
+
+void MaskBlurEffect::OnStarted() { ExpectShader(BlurShader, *this); }
 
 void MaskBlurEffect::OnValidate() { Share(*this); }
 
@@ -283,6 +291,7 @@ void RapidBlurEffect::OnRenderImage(const Target& source, const Target& destinat
 }
 
 void Blur::OnStarted() {
+  ExpectShader(blurShader, *this);
   if (!CanRun(blurShader)) SetEnabled(false);
 }
 

@@ -11,10 +11,9 @@
 
 RT_CLASS(KestrumEffectToolkit::SfxToolBase, RT_BASES(rt::Behaviour), RT_FIELD(triggerType), RT_FIELD(triggerDelay),
          RT_FIELD(OnComplete), RT_METHOD(Trigger));
-RT_CLASS(KestrumEffectToolkit::SfxShake, RT_BASES(KestrumEffectToolkit::SfxToolBase, rt::ISaveCallbacks),
-         RT_FIELD(target), RT_FIELD(useMainCamera), RT_FIELD(duration), RT_FIELD(strength), RT_FIELD(vibratoVector),
-         RT_FIELD(vibrato), RT_FIELD(randomness), RT_FIELD(_savedOffset).Hidden().With(rt::Serialized),
-         RT_FIELD(_savedTarget).Hidden().With(rt::Serialized));
+RT_CLASS(KestrumEffectToolkit::SfxShake, RT_BASES(KestrumEffectToolkit::SfxToolBase), RT_FIELD(target),
+         RT_FIELD(useMainCamera), RT_FIELD(duration), RT_FIELD(strength), RT_FIELD(vibratoVector), RT_FIELD(vibrato),
+         RT_FIELD(randomness));
 RT_CLASS(KestrumEffectToolkit::EffectAutoRotating, RT_BASES(rt::Behaviour), RT_FIELD(XYZspeed), RT_FIELD(startPos));
 RT_CLASS(KestrumEffectToolkit::ModleLookAtCamera, RT_BASES(rt::Behaviour), RT_FIELD(IntAxial), RT_FIELD(LookAtCamera));
 RT_CLASS(KestrumEffectToolkit::UV_Animation, RT_BASES(rt::Behaviour), RT_FIELD(TexName), RT_FIELD(UAnimation),
@@ -30,26 +29,22 @@ struct Shaking {
   rt::Ref<rt::Tween> tween;
   rt::Ref<rt::Transform> node;
   std::shared_ptr<rt::Vector3> offset;
-  rt::Vector3 shown;  // by which the node is beside its place
-
-  void Show(rt::Vector3 next) {
-    if (node) node->SetLocalPosition(node->GetLocalPosition() + next - std::exchange(shown, next));
-  }
 };
 std::vector<Shaking> shakes;
 
+void Displace(float sign) {
+  for (const auto& [tween, node, offset] : shakes)
+    if (node) node->SetLocalPosition(node->GetLocalPosition() + *offset * sign);
+}
+
 void ShowShakes() {
-  for (Shaking& shake : shakes)
-    if (shake.tween->IsActive()) shake.Show(*shake.offset);
-}
-
-void HideShakes() {
-  for (Shaking& shake : shakes) shake.Show({});
   std::erase_if(shakes, [](const Shaking& shake) { return !shake.tween->IsActive(); });
+  Displace(1);
 }
 
-const rt::MainLoop::OwnStep loopSteps[] = {{rt::MainLoop::kEarlyUpdate, "Input", {"HideShakes", &HideShakes}},
-                                           {rt::MainLoop::kLateUpdate, "", {"ShowShakes", &ShowShakes}}};
+const rt::MainLoop::OwnStep loopSteps[] = {
+    {rt::MainLoop::kLateUpdate, "", {"ShowShakes", &ShowShakes}},
+    {rt::MainLoop::kPostLateUpdate, rt::MainLoop::kEndOfFrame, {"HideShakes", [] { Displace(-1); }}}};
 const rt::StateReset reset([] { shakes.clear(); });
 
 }  // namespace
@@ -74,20 +69,6 @@ void SfxShake::Trigger() {
                              {vibratoVector * strength, vibrato, randomness});
   _tween->SetTarget(node)->OnComplete({rt::WeakRef(this), &SfxShake::Complete});
   shakes.push_back({_tween, node, offset});
-}
-
-void SfxShake::BeforeSave() {
-  if (!_tween) return;  // a copy that was not shown yet keeps what it has come with
-  const auto own = std::ranges::find(shakes, _tween, &Shaking::tween);
-  const bool isShaking = target && own != shakes.end() && own->node == target;
-  _savedOffset = isShaking ? own->shown : rt::Vector3();
-  _savedTarget = isShaking ? target->GetInstanceID() : 0;
-}
-
-void SfxShake::OnCreated() {
-  // A target that was not copied along is still being shaken by the original.
-  const rt::Vector3 offset = std::exchange(_savedOffset, {});
-  if (target && target->GetInstanceID() != _savedTarget) target->SetLocalPosition(target->GetLocalPosition() - offset);
 }
 
 void EffectAutoRotating::OnFrame() {

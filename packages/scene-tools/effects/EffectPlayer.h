@@ -65,7 +65,7 @@ class EffectPlayer : public rt::Behaviour {
   rt::Task<> RunClip(rt::Ref<EffectClip> clip, Goal goal, std::string positionKey);
   bool CanLoad(const std::string& address) const;
   rt::Ref<rt::SceneObject> LoadClip(const EffectClip& clip);
-  rt::Task<rt::Ref<rt::SceneObject>> LoadClipAsync(rt::Ref<EffectClip> clip, int64_t run);
+  rt::Task<rt::Ref<rt::SceneObject>> LoadClipAsync(rt::Ref<EffectClip> clip);
   rt::Ref<rt::SceneObject> CreateEffect(const rt::Ref<rt::SceneObject>& original, const EffectClip& clip,
                                         const std::string& positionKey);
   rt::Ref<rt::SceneObject> FindInstance(const EffectClip& clip) const;

@@ -15,7 +15,8 @@ RT_CLASS(Spin, RT_BASES(rt::Behaviour, rt::IPointerDownHandler, rt::IPointerUpHa
 
 namespace {
 
-// A larger step of a turn is the jump between 180 and -180 degrees.
+// A larger step of a turn is the jump between 180 and -180 degrees. It is dropped, and not made up for: existing games
+// are tuned to these steps, as they are to where an arc ends.
 constexpr float kLargestStep = 100;
 constexpr float kGlideStartsAbove = 3, kGlideEndsAt = 0.5f, kGlideKeeps = 0.9f;
 constexpr float kRestsAfter = 0.1f;  // seconds

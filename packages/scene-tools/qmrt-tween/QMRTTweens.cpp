@@ -233,13 +233,15 @@ bool QMRTTweenColor::HasTarget() const {
 
 void QMRTTweenColor::PreStart() {
   if (HasTarget()) {
-    const rt::Color color = useUIImage ? uiImageTarget->GetColor() : rendererTarget->GetMaterial()->GetColor();
+    const auto material = useUIImage ? nullptr : rendererTarget->GetSharedMaterial();
+    const rt::Color color = material ? material->GetColor() : uiImageTarget->GetColor();
     if (useCurrentValueAsStartingValue) {
       fromValue = Vector3{color.r, color.g, color.b} * 255;
       alphaFromValue = color.a * 255;
     }
     // A fade to 0 may leave out that one 0.
-    if (alphaFromValue == 0 && alphaToValue == 0) alphaFromValue = alphaToValue = color.a * 255;
+    if (alphaFromValue == 0 && alphaToValue == 0)
+      alphaFromValue = alphaToValue = (material && useShader ? material->GetColor(shaderColorKey) : color).a * 255;
   }
   SetAlphas(alphaFromValue, alphaToValue);
 }

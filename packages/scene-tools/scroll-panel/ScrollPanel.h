@@ -35,7 +35,8 @@ struct ScrollHelper {
 //   list->GetComponent<ScrollPanel>()->OnItemSelect.Add({rt::WeakRef(this), &Shop::OnPick});
 //
 // The scroll value is the container's anchored position along the axis. It falls from 0 as a horizontal list goes on,
-// and rises as a vertical one does. Code that builds a panel sets it up before the object is first active.
+// and rises as a vertical one does. A list that fits into its view can be pushed to either end, and rests there. Code
+// that builds a panel sets it up before the object is first active.
 class ScrollPanel : public rt::Behaviour {
   RT_OBJECT(ScrollPanel)
   enum class CoordType { UI, World };

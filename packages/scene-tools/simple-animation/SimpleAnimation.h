@@ -36,6 +36,10 @@ class PlayOptions;
 
 // Plays one animation on its object, in whole frames of the animation's own rate. For the main thread.
 //
+// What `keepTransformValue` names counts from the object's pose, which is moved along with it; scales are added too,
+// not multiplied. An object that has come to rest beside its pose is copied with that distance, and its next play
+// begins from the pose.
+//
 //   SimpleAnimationDatabase::Load(json, "pond");
 //   co_await SimpleAnimation::PlayAsync(frog, "Hop");
 class SimpleAnimation : public rt::Behaviour, public rt::IPointerDownHandler, public rt::IPointerClickHandler {

@@ -14,6 +14,7 @@
 #include "engine/ui/events/GraphicRaycaster.h"
 #include "engine/ui/events/Handlers.h"
 #include "engine/ui/events/PhysicsRaycaster.h"
+#include "games-2d/events/UIEventTrigger.h"
 #include "games-2d/framework/GameUtility.h"
 #include "games-2d/framework/SceneManager.h"
 #include "games-2d/touch/KestrumInputModule.h"
@@ -278,16 +279,23 @@ TEST_F(TouchTest, WhoIsUnderTheFingerCountsAtTheRelease) {
     return Frame();
   };
   EXPECT_EQ(drag(60), "up click1 own end a-@60 ");
+  const auto trigger = Framework::Events::UIEventTrigger::Get(back->GetSceneObject());
   EXPECT_EQ(drag(150), "up own end a-@150 ");  // nobody else takes it
+  rt::DestroyImmediate(trigger);
   back->GetSceneObject()->AddComponent<Taker>()->name = "other";
   EXPECT_EQ(drag(150), "up other end a-@150 ");
-  // The system takes the touch away over there.
-  rt::InputFeed::TouchDown(0, {50, 50});
-  Frame();
-  rt::InputFeed::TouchMove(0, {150, 50});
-  Frame();
-  rt::InputFeed::TouchCancel(0);
-  EXPECT_EQ(Frame(), "up end a-@150 ");
+  // The system takes the touch away over there, or the user.
+  for (const bool isCancelled : {true, false}) {
+    rt::InputFeed::TouchDown(0, {50, 50});
+    Frame();
+    rt::InputFeed::TouchMove(0, {150, 50});
+    Frame();
+    if (isCancelled)
+      rt::InputFeed::TouchCancel(0);
+    else
+      rt::Application::SetFocused(false);
+    EXPECT_EQ(Frame(), "up end a-@150 ");
+  }
 }
 
 TEST_F(TouchTest, AButtonKeepsTheTouchFromWhatLiesBehindIt) {

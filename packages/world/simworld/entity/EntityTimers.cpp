@@ -22,8 +22,8 @@ void EntityTimer::Reset() {
 }
 
 void EntityTimer::Update(float deltaTime) {
-  if (!std::exchange(_initialized, true) && enableOnStart) {
-    _enabled = true;
+  if (!std::exchange(_initialized, true)) {
+    _enabled |= enableOnStart;
     Reset();
   }
   if (!_enabled) return;

@@ -99,7 +99,7 @@ bool EntityPlacementController::CheckIsOutside(const Entity& childEnt) const {
 bool EntityPlacementController::CheckHeight(const Entity& childEnt) const {
   if (!EntityExtensions::IsPersistenceOn(childEnt)) return true;
   int height = HeightOf(childEnt->GetEntityData());
-  for (Entity below = GetOwnerEntity(); below && height <= kHighestTower; below = EntityMoves::FindHolder(below))
+  for (Entity below = GetOwnerEntity(); below && height <= kHighestTower; below = EntityMoves::FindParent(below))
     ++height;
   if (height <= kHighestTower) return true;
   Log().Error(childEnt, "{0} would be too high to be saved on {1}", childEnt, GetOwnerEntity());
