@@ -3,6 +3,7 @@
 #include "app-3d/hotfix-core/AppCore.h"
 #include "app-3d/hotfix-core/mvc/MvcUtil.h"
 #include "engine/core/Describe.h"
+#include "engine/core/Log.h"
 #include "engine/core/text/Text.h"
 #include "engine/ui/RectTransform.h"
 #include "engine/ui/UIImage.h"
@@ -92,8 +93,10 @@ void DoorMediator::OnInstalled(Entry entry) {
   // What could not be updated, as without a net, is played as it is.
   const std::string game = _window->GetGame();
   if (entry->GetException() &&
-      !SubAppMan::GetData(game, true)->CheckIsInstalled(CheckAccuracy::Medium, SegmentsDownloadPolicy::None))
+      !SubAppMan::GetData(game, true)->CheckIsInstalled(CheckAccuracy::Medium, SegmentsDownloadPolicy::None)) {
+    rt::LogWarning("The door to " + game + " stays closed: " + rt::MessageOf(entry->GetException()));
     return _window->ShowFailure();
+  }
   _window->ShowProgress(1);
   SubAppSystem::Launch(game);
 }
