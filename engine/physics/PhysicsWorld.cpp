@@ -144,6 +144,10 @@ struct Solid {
   bool IsDynamic() const { return body && !isKinematic; }
   // Bodies and meshes do not tell of their changes.
   bool RestsUntilTouched() const { return !body && parts.front().placed.kind < ColliderShape::Kind::Triangles; }
+  // It lies still in something that moves.
+  bool IsCarriedBy(const Solid& other) const {
+    return body && isKinematic && other.body && body->GetTransform()->IsChildOf(other.body->GetTransform());
+  }
   bool HasKindOf(const RigidBody& other) const {
     return mass == other.mass && isKinematic == other.isKinematic && useGravity == other.useGravity;
   }
@@ -180,7 +184,8 @@ struct PairRules : btOverlapFilterCallback {
     const Shell &first = ShellOf(a->m_clientObject), &second = ShellOf(b->m_clientObject);
     if (first.solid == second.solid) return false;
     if (first.isTrigger || second.isTrigger) return first.solid->body || second.solid->body;
-    return first.solid->IsDynamic() || second.solid->IsDynamic();
+    return (first.solid->IsDynamic() || second.solid->IsDynamic()) && !first.solid->IsCarriedBy(*second.solid) &&
+           !second.solid->IsCarriedBy(*first.solid);
   }
 };
 

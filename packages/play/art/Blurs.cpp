@@ -11,6 +11,7 @@
 #include "engine/graphics/Texture2D.h"
 #include "engine/render/RenderPipeline.h"
 #include "engine/ui/Canvas.h"
+#include "rendering/marpin/pipeline/MarpinRenderCamera.h"
 
 #define SHARED_VALUES RT_STATIC_FIELD(ChangeValue), RT_STATIC_FIELD(ChangeValue2), RT_STATIC_FIELD(ChangeValue3)
 
@@ -229,14 +230,22 @@ void FrameBlurEffect::OnEnabled() {
   CreatBackground();
   for (const auto& camera : BlurCameras) {
     if (!camera || !isDisableBlurCam || !camera->GetEnabled()) continue;
-    camera->SetEnabled(false);
-    _switchedOff.push_back(camera);
+    _resting.push_back({camera, camera->GetCullingMask()});
+    // Without the base of its stack, the camera of the backdrop would draw nothing.
+    const auto stack = camera->GetComponent<Marpin::Rendering::MarpinRenderCamera>();
+    if (stack && std::ranges::count(stack->GetOverlays(), TargetCam))
+      camera->SetCullingMask(0);
+    else
+      camera->SetEnabled(false);
   }
 }
 
 void FrameBlurEffect::OnDisabled() {
-  for (const auto& camera : std::exchange(_switchedOff, {}))
-    if (camera) camera->SetEnabled(true);
+  for (const Resting& each : std::exchange(_resting, {})) {
+    if (!each.camera) continue;
+    each.camera->SetCullingMask(each.cullingMask);
+    each.camera->SetEnabled(true);
+  }
   Release(destRT);
   Release(sourceRT);
 }
@@ -258,13 +267,17 @@ void FrameBlurEffect::CreatBackground() {
 }
 
 void MaterialFrameBlurEffect::OnEnabled() {
-  Release(destRT);
-  if (!RenewMaterial()) return;
-  destRT = MakeResult(sourceTex->GetWidth(), sourceTex->GetHeight());
+  if (!RenewMaterial()) return Release(destRT);
+  // Pictures that show the texture go on showing it.
+  const Target fitting = MakeResult(sourceTex->GetWidth(), sourceTex->GetHeight());
+  if (!destRT || destRT->GetDescriptor() != fitting->GetDescriptor()) {
+    Release(destRT);
+    destRT = fitting;
+  }
   OnTexBlur(sourceTex, destRT);
 }
 
-void MaterialFrameBlurEffect::OnDisabled() { Release(destRT); }
+void MaterialFrameBlurEffect::OnDestroyed() { Release(destRT); }
 
 void MaterialFrameBlurEffect::OnTexBlur(const rt::Ref<rt::Texture>& source, const Target& destination) {
   BlurInto(source, kDefaultFormat, destination, isMask && MaskTex);

@@ -130,7 +130,11 @@ class FrameBlurEffect : public MaskBlur {
   void OnDisabled() override;
 
  private:
-  std::vector<rt::Ref<rt::Camera>> _switchedOff;
+  struct Resting {
+    rt::Ref<rt::Camera> camera;
+    int cullingMask;
+  };
+  std::vector<Resting> _resting;
 };
 
 // Blurs a texture into destRT.
@@ -145,7 +149,7 @@ class MaterialFrameBlurEffect : public MaskBlur {
 
  protected:
   void OnEnabled() override;
-  void OnDisabled() override;
+  void OnDestroyed() override;
 };
 
 // Like MaskBlurEffect_Layer, with a smoother first step down, and always masked.

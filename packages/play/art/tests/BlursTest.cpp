@@ -146,12 +146,14 @@ TEST_F(Blurs, TextureIsBlurredOnceWhenEnabled) {
   blur->MaskTex = MaskOfLeftThird();
   for (auto [downSamples, width] : {std::pair{2, 64}, {0, 128}}) {
     blur->SetEnabled(false);
-    EXPECT_FALSE(blur->destRT);
     blur->DownSampleNum = downSamples;
     blur->SetEnabled(true);
     EXPECT_EQ(blur->destRT->GetWidth(), width);
     EXPECT_EQ(Edges(test::Picture(blur->destRT)), "|~~~");
   }
+  const Target shown = blur->destRT;
+  for (const bool isOn : {false, true}) blur->SetEnabled(isOn);
+  EXPECT_EQ(blur->destRT, shown) << "a picture on the page would be black";
 }
 
 TEST_F(Blurs, BackdropFillsTheTargetCamerasViewWithWhatWasSeenOnce) {
