@@ -21,7 +21,11 @@ using namespace ::Kestrum::Nimbo::SubAppSys;
 using namespace ::Kestrum::Nimbo::SubAppSys::SuperDownload;
 
 std::string GetTitle(const std::string& game) {
-  return game == kPond ? AppCore::GetText("5") : rt::ToUpper(game.substr(0, 1)) + game.substr(1);
+  constexpr std::pair<std::string_view, const char*> kNamed[] = {
+      {kPond, "5"}, {"kitchen", "9"}, {"pairs", "10"}, {"stars", "11"}, {"story", "12"}, {"workshop", "13"}};
+  for (const auto& [id, key] : kNamed)
+    if (id == game) return AppCore::GetText(key);
+  return rt::ToUpper(game.substr(0, 1)) + game.substr(1);
 }
 
 std::vector<std::string> GetHostGames() {
