@@ -22,6 +22,7 @@ void EntityTimer::Reset() {
 }
 
 void EntityTimer::Update(float deltaTime) {
+  // Its counters are not saved. One that is started later counts its loops as well.
   if (!std::exchange(_initialized, true)) {
     _enabled |= enableOnStart;
     Reset();

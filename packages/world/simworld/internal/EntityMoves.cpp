@@ -2,7 +2,6 @@
 
 #include "engine/core/text/Format.h"
 #include "world/simworld/SimWorldMan.h"
-#include "world/simworld/SimWorldUtil.h"
 #include "world/simworld/drag/internal/DragHelpers.h"
 #include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntityExtensions.h"
