@@ -3,6 +3,7 @@
 #include "app-3d/hotfix-core/AppCore.h"
 #include "app-3d/hotfix-core/mvc/MvcUtil.h"
 #include "engine/core/Describe.h"
+#include "engine/core/Log.h"
 #include "engine/core/text/Text.h"
 #include "engine/ui/RectTransform.h"
 #include "engine/ui/UIImage.h"
@@ -20,7 +21,11 @@ using namespace ::Kestrum::Nimbo::SubAppSys;
 using namespace ::Kestrum::Nimbo::SubAppSys::SuperDownload;
 
 std::string GetTitle(const std::string& game) {
-  return game == kPond ? AppCore::GetText("5") : rt::ToUpper(game.substr(0, 1)) + game.substr(1);
+  constexpr std::pair<std::string_view, const char*> kNamed[] = {
+      {kPond, "5"}, {"kitchen", "9"}, {"pairs", "10"}, {"stars", "11"}, {"story", "12"}, {"workshop", "13"}};
+  for (const auto& [id, key] : kNamed)
+    if (id == game) return AppCore::GetText(key);
+  return rt::ToUpper(game.substr(0, 1)) + game.substr(1);
 }
 
 std::vector<std::string> GetHostGames() {
@@ -92,8 +97,10 @@ void DoorMediator::OnInstalled(Entry entry) {
   // What could not be updated, as without a net, is played as it is.
   const std::string game = _window->GetGame();
   if (entry->GetException() &&
-      !SubAppMan::GetData(game, true)->CheckIsInstalled(CheckAccuracy::Medium, SegmentsDownloadPolicy::None))
+      !SubAppMan::GetData(game, true)->CheckIsInstalled(CheckAccuracy::Medium, SegmentsDownloadPolicy::None)) {
+    rt::LogWarning("The door to " + game + " stays closed: " + rt::MessageOf(entry->GetException()));
     return _window->ShowFailure();
+  }
   _window->ShowProgress(1);
   SubAppSystem::Launch(game);
 }

@@ -69,8 +69,10 @@ void WarnOfLostTouches() {
                     rt::IDragHandler, rt::IEndDragHandler, Kestrum::Modules::Touch::TouchEvent>(component);
     if (!forgotten.empty())
       rt::LogWarning("This class has rt::" + std::string(forgotten) + ", but not in its RT_BASES", component.Get());
-    const char* obstacle = hears ? FindObstacle(*component->GetSceneObject(), finders) : nullptr;
-    if (obstacle) rt::LogWarning(std::string("This cannot be touched: ") + obstacle, component.Get());
+    const rt::SceneObject& object = *component->GetSceneObject();
+    // Named, since the same words are told only once.
+    if (const char* obstacle = hears ? FindObstacle(object, finders) : nullptr)
+      rt::LogWarning(object.GetName() + " cannot be touched: " + obstacle, component.Get());
   }
 }
 

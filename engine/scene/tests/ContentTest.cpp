@@ -338,6 +338,7 @@ TEST_F(ContentTest, DamageIsNamedWithItsLineAndTheRestLoads) {
            {"    picture: @\"walls/no.png\"", "there is no Picture at \"walls/no.png\""},
            {"    first: !scene_tests.Dance", "there is no class scene_tests.Dance"},
            {"    first: !scene_tests.Finish", "scene_tests.Finish is no Step"},
+           {"    handle: {}", "a kind of Handle is missing: !scene_tests.Knob"},
            {"    doors: 2", "scene_tests.Cupboard has no \"doors\""},
            {"    weight: 4", "\"weight\" is there twice"},
            {"    prices: {a: 1, a: 2}", "a key is there twice"},

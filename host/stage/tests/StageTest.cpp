@@ -187,6 +187,33 @@ TEST(DoorTest, AnInstalledGameOpensWithoutANetAndOneThatDoesNotComeKeepsItsButto
   EXPECT_TRUE(loop.RunUntil([&] { return stage.HasExited(); }));
 }
 
+// As for an author who has named his game on the command line.
+TEST(DoorTest, AGameThatWasLeftOpensAgain) {
+  rt::TestLoop loop;
+  rt::LogCapture log;
+  Stage stage({.games = GetBuiltGames(), .installed = {"hall", "stars"}, .offered = {"pond"}});
+  stage.Start();
+  loop.Step();
+  Visit child(stage, [&] { loop.StepWithWorkers(); }, nullptr);
+  auto comes = [&](const char* path) { return loop.RunUntil([&] { return bool(rt::SceneObject::Find(path)); }); };
+  stage.LoadGame("stars");
+  for (int visits = 0; visits < 2; ++visits) {
+    ASSERT_TRUE(comes("/Star")) << visits;
+    loop.Pass(2);
+    rt::InputFeed::KeyDown(rt::KeyCode::Escape);
+    rt::InputFeed::KeyUp(rt::KeyCode::Escape);
+    ASSERT_TRUE(comes("/Door to stars"));
+    loop.Pass(3);
+    child.Touch("/Door to stars");
+    loop.Pass(1);
+    child.Touch("/UI_Root/Container/WindowLayer/UI_Win_Door/Go");
+  }
+  ASSERT_TRUE(comes("/Star"));
+  loop.Pass(1);
+  stage.ExitGame();
+  EXPECT_TRUE(loop.RunUntil([&] { return stage.HasExited(); }));
+}
+
 TEST(BackKeyTest, LeadsHomeThenClosesTheDoorsWindowThenOutOfTheApp) {
   rt::TestLoop loop;
   rt::LogCapture log;
