@@ -705,7 +705,7 @@ struct PhysicsWorld::Inside {
       float free = length;
       VisitAlong(ray, length, PhysicsWorld::layers.GetMask(part->layer),
                  [&](const Solid& other, const Part& surface, const btTransform& where) {
-                   if (other.IsDynamic() || surface.isTrigger) return;
+                   if (other.IsDynamic() || other.IsCarriedBy(solid) || surface.isTrigger) return;
                    if (const auto hit = Hit(surface.placed, where, ray, length))
                      free = std::min(free, hit->distance + half / Dot(hit->normal, ray.direction));
                  });

@@ -38,8 +38,8 @@ void ApplyImageEffects(RenderContext& context, const Ref<Camera>& camera, const 
   if (std::ranges::none_of(effects, IsOn)) return;
 
   const Ref<RenderTexture> texture = camera->GetTargetTexture();
-  const RectInt seen =
-      target == GetOwnTarget(*camera) ? Cut(area, texture ? *texture : *GraphicsDevice::Get().GetScreen()) : area;
+  const bool isOwn = target == GetOwnTarget(*camera);
+  const RectInt seen = isOwn ? Cut(area, texture ? *texture : *GraphicsDevice::Get().GetScreen()) : area;
   if (seen.width == 0 || seen.height == 0) return;
   RenderTextureDescriptor descriptor{.width = area.width, .height = area.height};
   if (texture) descriptor.color = texture->GetDescriptor().color;
@@ -50,7 +50,11 @@ void ApplyImageEffects(RenderContext& context, const Ref<Camera>& camera, const 
     commands->SetRenderTarget(picture);
     commands->ClearRenderTarget(false, true, camera->GetBackgroundColor());
   }
-  commands->CopyTexture(target, seen, picture, {seen.x - area.x, seen.y - area.y});
+  // Between two cameras the picture may have another format, which drawing converts.
+  if (isOwn)
+    commands->CopyTexture(target, seen, picture, {seen.x - area.x, seen.y - area.y});
+  else
+    commands->Blit(target, picture);
   context.Take(*commands);
   context.Submit();
   for (const Ref<IImageEffect>& effect : effects) {

@@ -72,6 +72,7 @@ void Tundri3DAttachment::OnCreated() { m_Collider = GetComponent<rt::MeshCollide
 void Tundri3DAttachment::OnEnabled() {
   m_Next = std::exchange(Singleton, this);
   if (m_Next) m_Next->m_Prev = this;
+  Cleanup();  // of what was made while it was hidden
   Initialize();
 }
 

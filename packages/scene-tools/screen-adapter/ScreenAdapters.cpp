@@ -94,8 +94,9 @@ float CameraScreenAdapterV2::GetCurrentAspect() {
 LensSettings CameraScreenAdapterV2::GetLens() const {
   LensSettings lens = _virtualCamera ? _virtualCamera->lens : LensSettings();
   const rt::Ref<rt::Camera> camera = _virtualCamera ? _virtualCamera->FindCamera() : _camera;
-  if (!lens.FieldOfView) lens.FieldOfView = camera ? camera->GetFieldOfView() : 60;
-  if (!lens.OrthographicSize) lens.OrthographicSize = camera ? camera->GetOrthographicSize() : 5;
+  // Not the main camera's numbers: they may have been fitted to this screen already.
+  if (!lens.FieldOfView) lens.FieldOfView = _camera ? _camera->GetFieldOfView() : 60;
+  if (!lens.OrthographicSize) lens.OrthographicSize = _camera ? _camera->GetOrthographicSize() : 5;
   if (!lens.Orthographic) lens.Orthographic = camera && camera->GetIsOrthographic();
   if (lens.Aspect <= 0) lens.Aspect = camera && !_virtualCamera ? camera->GetAspect() : Width() / Height();
   return lens;

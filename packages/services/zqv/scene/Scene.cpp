@@ -67,7 +67,7 @@ rt::Task<> GoRootAsync(Scene::Animation animation) {
 rt::Task<> OrBack(rt::Task<> run) {
   co_await run.End();
   const bool isNowhere = run.GetError() && rt::SceneManager::GetActiveScene()->GetName() == Session::kLoadingScene;
-  const auto before = isNowhere && _gobackMan && !Scene::IsSwitching() ? _gobackMan->GetCurrent() : nullptr;
+  const auto before = isNowhere && _gobackMan && !Scene::HasSession() ? _gobackMan->GetCurrent() : nullptr;
   const auto game = ISubApps::Current ? ISubApps::Current->GetCurrentSubApp() : nullptr;
   // Whoever launches another game leads back from it.
   if (before && game && game->GetAppId() == before->GetAppId())

@@ -71,9 +71,9 @@ rt::Vector3 StandOff(const rt::RayHit& surface, float distance) {
 }
 
 // Returns what a toy is dropped on. Where nothing is solid, that is a region that nobody sees.
-std::optional<rt::RayHit> FindPlace(const rt::Ray& ray, float distance) {
+std::optional<rt::RayHit> FindPlace(const rt::Ray& ray, float distance, const rt::Ref<rt::Transform>& toy = nullptr) {
   const int layers = PhysicsSettings::GetCurrent()->GetLayerMask();
-  const auto ground = RaycastUtil::FindGround(ray, distance, layers);
+  const auto ground = RaycastUtil::FindGround(ray, distance, layers, toy);
   return ground ? ground : rt::Physics::Raycast(ray, distance, uint32_t(layers));
 }
 
@@ -94,7 +94,8 @@ bool DropFrom(const rt::Ref<SWEntity>& entity, rt::Vector3 place) {
     return true;
   }
   const rt::Ref<PhysicsSettings> settings = PhysicsSettings::GetCurrent();
-  const auto ground = FindPlace(rt::Ray::Towards(place, settings->gravity), settings->maxRaycastDistance);
+  const auto ground =
+      FindPlace(rt::Ray::Towards(place, settings->gravity), settings->maxRaycastDistance, entity->GetTransform());
   if (ground)
     MoveTo(entity, StandOff(*ground, EntityExtensions::GetPlaceOffset(entity, *ground)), Enter(EntityStates::Settle));
   return ground.has_value();

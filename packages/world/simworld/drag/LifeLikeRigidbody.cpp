@@ -127,7 +127,9 @@ bool LifeLikeEntityRigidbodyComponent::IsShutIn() const {
   std::vector<rt::Ref<rt::Collider>> found;
   rt::Physics::OverlapSphereInto(found, kMaxFound, bounds.center, core);
   return std::ranges::any_of(found, [this](const rt::Ref<rt::Collider>& other) {
-    return !other->GetIsTrigger() && !other->GetTransform()->IsChildOf(GetTransform());
+    // What has a body of its own can move away by itself, such as fruit in a bowl.
+    return !other->GetIsTrigger() && !other->GetTransform()->IsChildOf(GetTransform()) &&
+           !other->GetComponentInParent<LifeLikeEntityRigidbodyComponent>(true);
   });
 }
 

@@ -6,7 +6,6 @@
 #include "scripting/quilox/lib/motions/MotionBase.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/drag/LifeLikeRigidbody.h"
-#include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntityStates.h"
@@ -57,9 +56,7 @@ void EntityWrapperController::Unwrap(std::string_view state) {
   rt::Ref<SWEntity> parent =
       place.parentId != 0 ? SimWorldMan::GetEntityRegistry()->GetEntity(place.parentId) : nullptr;
   // It makes room for what is in it.
-  if (parent && place.parentData.ChildKind == EntityChildKind::Slot &&
-      !EntityRelationship::GoToStage(wrapper, EntityExtensions::GetStage(wrapper), true, true))
-    wrapper->GetTransform()->SetParent(nullptr, true);
+  if (parent && place.parentData.ChildKind == EntityChildKind::Slot) wrapper->GetTransform()->SetParent(nullptr, true);
   // The entity's own record names its new parent too, or the next run of the world would not find it there.
   auto tryPlace = [&](const rt::Ref<SWEntity>& entity) {
     if (!parent || place.parentData.ChildKind != EntityChildKind::Slot) return false;

@@ -129,7 +129,7 @@ void RemoveFromStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStag
   if (!stage || !stage->GetSerializer()) return;
   stage->GetSerializer()->RemoveEntity(entity);
   for (const rt::Ref<SWEntity>& part : PartsOf(entity))
-    if (part->GetIsSceneEntity()) RemoveFromStage(part, stage);
+    if (part->GetIsSceneEntity() && part->GetEntityData()) RemoveFromStage(part, stage);
 }
 void AddToStage(const rt::Ref<SWEntity>& entity, IStageSerializer& stored) {
   stored.AddEntity(entity);
