@@ -17,7 +17,7 @@ using launch_test::SubAppSystem;
 
 std::vector<uint8_t> ReadCove() {
   auto build = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
-  return rt::File::ReadAllBytes(build / "games/cove.dll.bytes");
+  return rt::File::ReadAllBytes(build / "test-games/cove.dll.bytes");
 }
 
 // Frames without pauses between them: what counts is the work. Files are waited for.

@@ -2,8 +2,9 @@
 # app_game(name METADATA AppId=hall ...): the folder is a game's code module, games/<name>.dll.bytes in the build folder;
 # what lies in its folder "content" becomes the bundles and catalogs in games/<name>/. app_game_part(name): code and
 # content that games share, each with a copy of its own: app_game(hall PARTS name).
-# Tests that load it say app_package(GAMES name), those that play the test films app_package(FILMS). With SHARDS 4 the
-# tests of a large program are dealt out to four runs of it, which go side by side.
+# One below a folder tests/ goes to test-games/; tests that load it say app_package(GAMES name), those that play the test
+# films app_package(FILMS). With SHARDS 4 the tests of a large program are dealt out to four runs of it, which go side by
+# side.
 # app_lua_game(name): the folder is a 2D game, written in Lua; app_lua_module(ID): what such games share. See below.
 # app_program(name LIBS ...): a program of tools/, host/ or benchmarks/.
 
@@ -74,7 +75,7 @@ function(app_package)
   if(tests)
     app_test(${name} ${path} ${room} "${tests}" "${ARG_LIBS};${ARG_TEST_LIBS}" ${ARG_SHARDS})
     foreach(game IN LISTS ARG_GAMES)
-      add_dependencies(${name}.test ${game}.game)
+      add_dependencies(${name}.test test-${game}.game)
     endforeach()
     if(ARG_FILMS)
       add_dependencies(${name}.test test.films)
@@ -147,10 +148,9 @@ set_property(GLOBAL APPEND PROPERTY room-engine stamp)
 # PARTS are folders with further content. Each file x.tune is played into x.wav first, see tools/kestrum-tunes,
 # and each x.film is shot into x.mp4, see tools/kestrum-films. With DATA_PACKS, what authors wrote on the entities of a
 # simulated world goes into data packs, see tools/kestrum-pack/data-packs.
-function(app_content name app_id)
+function(app_content name output app_id)
   cmake_parse_arguments(ARG "DATA_PACKS" "" "TYPES;PARTS" ${ARGN})
   list(TRANSFORM ARG_TYPES PREPEND "--type;")
-  set(output ${CMAKE_BINARY_DIR}/games/${name})
   set(content ${CMAKE_CURRENT_SOURCE_DIR}/content)
   file(GLOB_RECURSE files CONFIGURE_DEPENDS ${content}/*)
   set(gather "")
@@ -228,6 +228,19 @@ function(app_game_part name)
   app_use_platform(${name})
 endfunction()
 
+# Where a game is built, and what its target is called. Those of tests lie apart and have a hyphen in their targets' names:
+# an author may call his game as he likes.
+function(app_game_place name folder target)
+  file(RELATIVE_PATH path ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
+  if(path MATCHES "(^|/)tests/")
+    set(${folder} ${CMAKE_BINARY_DIR}/test-games PARENT_SCOPE)
+    set(${target} test-${name} PARENT_SCOPE)
+  else()
+    set(${folder} ${CMAKE_BINARY_DIR}/games PARENT_SCOPE)
+    set(${target} ${name} PARENT_SCOPE)
+  endif()
+endfunction()
+
 # Builds the games of games/. Their names are in games/games.txt of the build folder, and the desktop host offers them.
 add_custom_target(all-games)
 
@@ -241,7 +254,7 @@ function(app_game name)
   if(NOT ARG_ENTRY)
     set(ARG_ENTRY AppBehaviour)
   endif()
-  set(folder ${CMAKE_BINARY_DIR}/games)
+  app_game_place(${name} folder target)
   file(RELATIVE_PATH file ${CMAKE_SOURCE_DIR} ${folder}/${name}.so)
   set(description "")
   foreach(pair IN ITEMS name=${name} version=${ARG_VERSION} entry=${ARG_ENTRY} file=${file} LISTS ARG_METADATA)
@@ -251,12 +264,12 @@ function(app_game name)
   configure_file(${CMAKE_SOURCE_DIR}/cmake/Module.cpp.in ${CMAKE_CURRENT_BINARY_DIR}/Module.cpp @ONLY)
 
   app_sources(sources ${CMAKE_CURRENT_SOURCE_DIR})
-  add_library(${name}.game MODULE ${sources})
-  app_use_platform(${name}.game)
-  target_sources(${name}.game PRIVATE ${CMAKE_CURRENT_BINARY_DIR}/Module.cpp $<TARGET_OBJECTS:stamp>)
+  add_library(${target}.game MODULE ${sources})
+  app_use_platform(${target}.game)
+  target_sources(${target}.game PRIVATE ${CMAKE_CURRENT_BINARY_DIR}/Module.cpp $<TARGET_OBJECTS:stamp>)
   # The platform is in the process already, wherever its libraries lie: nothing of it is linked.
-  target_link_libraries(${name}.game PRIVATE ${ARG_LIBS} ${ARG_PARTS})
-  set_target_properties(${name}.game PROPERTIES PREFIX "" OUTPUT_NAME ${name} LIBRARY_OUTPUT_DIRECTORY ${folder})
+  target_link_libraries(${target}.game PRIVATE ${ARG_LIBS} ${ARG_PARTS})
+  set_target_properties(${target}.game PROPERTIES PREFIX "" OUTPUT_NAME ${name} LIBRARY_OUTPUT_DIRECTORY ${folder})
   file(GLOB content CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/content)
   if(content)
     set(app_id ${name})
@@ -268,16 +281,16 @@ function(app_game name)
     if(ARG_DATA_PACKS)
       set(data_packs DATA_PACKS)
     endif()
-    app_content(${name} ${app_id} ${data_packs} TYPES ${ARG_TYPES} PARTS ${ARG_PARTS})
-    add_dependencies(${name}.game ${name}.content)
+    app_content(${target} ${folder}/${name} ${app_id} ${data_packs} TYPES ${ARG_TYPES} PARTS ${ARG_PARTS})
+    add_dependencies(${target}.game ${target}.content)
   endif()
   file(RELATIVE_PATH path ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
   if(path MATCHES "^games/[^/]+$")
-    add_dependencies(all-games ${name}.game)
+    add_dependencies(all-games ${target}.game)
     set_property(GLOBAL APPEND_STRING PROPERTY app-games "${name}\n")
   endif()
   # The image ends with its checksum and length, as gzip writes them.
-  add_custom_command(TARGET ${name}.game POST_BUILD WORKING_DIRECTORY ${folder} VERBATIM
+  add_custom_command(TARGET ${target}.game POST_BUILD WORKING_DIRECTORY ${folder} VERBATIM
     COMMAND sh -c "{ cat ${name}.so; gzip -1c ${name}.so | tail -c 8; } > ${name}.dll.bytes")
 endfunction()
 
@@ -318,10 +331,11 @@ endfunction()
 
 # A game in games/ is offered by the desktop host, as those of app_game() are.
 function(app_lua_game name)
-  app_lua_content(${name} ${name} ${CMAKE_BINARY_DIR}/games/${name})
+  app_game_place(${name} folder target)
+  app_lua_content(${target} ${name} ${folder}/${name})
   file(RELATIVE_PATH path ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
   if(path MATCHES "^games/[^/]+$")
-    add_dependencies(all-games ${name}.game)
+    add_dependencies(all-games ${target}.game)
     set_property(GLOBAL APPEND_STRING PROPERTY app-games "${name}\n")
   endif()
 endfunction()
@@ -354,6 +368,17 @@ endfunction()
 function(app_finish)
   get_property(games GLOBAL PROPERTY app-games)
   file(WRITE ${CMAKE_BINARY_DIR}/games/games.txt "${games}")
+  # Tests find them beside their own, which go first.
+  file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/test-games)
+  string(REGEX REPLACE "\n" ";" games "${games}debug-console")
+  foreach(game IN LISTS games)
+    if(NOT TARGET test-${game}.game)
+      foreach(file ${game} ${game}.so ${game}.dll.bytes)
+        file(CREATE_LINK ../games/${file} ${CMAKE_BINARY_DIR}/test-games/${file} SYMBOLIC)
+      endforeach()
+    endif()
+  endforeach()
+  file(CREATE_LINK ../games/games.txt ${CMAKE_BINARY_DIR}/test-games/games.txt SYMBOLIC)
 
   get_property(tests GLOBAL PROPERTY app-tests)
   foreach(test IN LISTS tests)

@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
+#include "engine/core/Log.h"
 #include "engine/scene/SceneObject.h"
 #include "engine/tasks/Threads.h"
 #include "engine/text/Json.h"
@@ -90,7 +91,18 @@ void ScriptedHost::Send(const std::string& object, const std::string& method, co
   Ref<SceneObject> target = SceneObject::Find("/" + object);
   if (!target) target = SceneObject::Find(object);
   if (!target) throw InvalidOperationException("the engine has no object named " + object);
-  target->SendMessage(method, text, true);
+  if (!Tell(*target, method, text)) LogError("Nothing on " + object + " receives " + method);
+}
+bool ScriptedHost::Tell(const SceneObject& object, const std::string& method, const std::string& text) {
+  bool isHeard = false;
+  for (const Ref<Component>& component : object.GetComponents(Component::StaticType())) {
+    const Type::Found found = component ? component->GetType().FindMethod(method) : Type::Found();
+    if (!found) continue;
+    isHeard = true;
+    Box argument = text;
+    Guarded([&] { Type::Invoke(*component, method, std::span(&argument, found->parameterCount)); }, component.Get());
+  }
+  return isHeard;
 }
 void ScriptedHost::SendMessage(const std::string& type, const std::string& action, const std::string& params) {
   Send("NativePluginEventHandler", "E3D_NCI", ToJson(HostMessage{type, action, params}));

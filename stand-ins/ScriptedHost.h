@@ -8,6 +8,8 @@
 
 namespace rt {
 
+class SceneObject;
+
 // Plays the host app: answers routes from a table, records every call, and sends the host's messages. The desktop host
 // and the tests use the same one.
 //
@@ -56,6 +58,8 @@ class ScriptedHost : public Object, public HostApp {
 
   // A text for a method of the components on the scene object that the app knows by name.
   static void Send(const std::string& object, const std::string& method, const std::string& text);
+  // The same for an object at hand. Returns false where nothing hears it.
+  static bool Tell(const SceneObject& object, const std::string& method, const std::string& text);
   // A message of the form {actionType, action, params} to the bridge object.
   static void SendMessage(const std::string& type, const std::string& action, const std::string& params);
   static void SendAction(const std::string& action, const std::string& params = "") {

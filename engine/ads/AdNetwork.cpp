@@ -7,7 +7,7 @@ namespace rt {
 namespace {
 
 Ref<AdNetwork> current;
-const StateReset reset([] { current = nullptr; }, Until::ProcessEnds);
+const StateReset reset(Until::ProcessEnds, [] { current = nullptr; });
 
 }  // namespace
 

@@ -14,6 +14,7 @@ struct AnimationEvent {
   std::string stringParameter;
   int intParameter = 0;
   float floatParameter = 0;
+  bool isForSome = false;  // Figures share the clip, and those without a component that takes the event are no error.
   bool operator==(const AnimationEvent&) const = default;
 };
 

@@ -5,6 +5,7 @@
 #include "engine/animation/internal/AnimatedPose.h"
 #include "engine/core/DescribeCalls.h"
 #include "engine/core/Log.h"
+#include "engine/host/HostApp.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/content/Copy.h"
 #include "engine/tasks/Time.h"
@@ -350,7 +351,7 @@ void Animator::SendGraphEvents(const Ref<AnimationClip>& clip, double from, doub
 void Animator::SendEvent(const AnimationClip& clip, const AnimationEvent& event) {
   bool isHeard = false;
   for (const Ref<Component>& component : GetSceneObject()->GetComponents(Component::StaticType())) {
-    if (!component) continue;
+    if (!component || component->GetType().Find(HearsHost)) continue;
     Type::Found method = component->GetType().FindMethod(event.functionName);
     if (!method || method->parameterCount > 1) continue;
     std::vector<Box> arguments;
@@ -362,7 +363,7 @@ void Animator::SendEvent(const AnimationClip& clip, const AnimationEvent& event)
     isHeard = true;
     Guarded([&] { Type::Invoke(*component, event.functionName, arguments); }, component.Get());
   }
-  if (isHeard) return;
+  if (isHeard || event.isForSome) return;
   LogError(fmt::format("No component of \"{}\" takes the event {} of the clip '{}'", GetName(), event.functionName,
                        clip.GetName()),
            this);

@@ -70,7 +70,7 @@ struct AnimatorCondition {
 };
 
 // Taken as soon as all its conditions hold, unless the layer is fading; that resets the triggers among them. Without
-// conditions and exitTime it waits for the end of the state's clip.
+// conditions and exitTime it waits for the end of the state's clip, and leaves a state that has none at once.
 struct AnimatorTransition {
   RT_RECORD(AnimatorTransition)
   std::string from;  // a state's path; "" is every state but the one that it leads to

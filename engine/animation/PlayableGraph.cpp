@@ -27,7 +27,7 @@ void EvaluateGraphs() {
 }
 
 const MainLoop::OwnStep step(MainLoop::kLateUpdate, "Components", {"Playables", &EvaluateGraphs});
-const StateReset reset([] { graphs.clear(); }, Until::ProcessEnds);
+const StateReset reset(Until::ProcessEnds, [] { graphs.clear(); });
 
 }  // namespace
 

@@ -262,14 +262,12 @@ Ref<BundleRequest> Assets::OpenBundleFile(const Ref<AssetLocation>& location) {
   return AssetBundle::LoadAsync(path, location->GetCrc());
 }
 
-static const StateReset reset(
-    [] {
-      currentApp.clear();
-      ignoreAppId = false;
-      std::exchange(catalogs, {});
-      idTransform = nullptr;
-      bundleLoader = nullptr;
-    },
-    Until::ProcessEnds);
+static const StateReset reset(Until::ProcessEnds, [] {
+  currentApp.clear();
+  ignoreAppId = false;
+  std::exchange(catalogs, {});
+  idTransform = nullptr;
+  bundleLoader = nullptr;
+});
 
 }  // namespace rt

@@ -85,6 +85,6 @@ void Resources::Clear() {
   isKnown = false;
 }
 
-static const StateReset reset(&Resources::Clear, Until::ProcessEnds);
+static const StateReset reset(Until::ProcessEnds, &Resources::Clear);
 
 }  // namespace rt

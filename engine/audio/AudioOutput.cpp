@@ -55,7 +55,7 @@ void Step() {
 void OnPause(bool paused) { SoundDevice::SetPaused(paused); }
 
 const MainLoop::OwnStep loopStep(MainLoop::kEarlyUpdate, "Logs", {"Audio", &Step});
-const StateReset reset([] { leftOver = 0; }, Until::ProcessEnds);
+const StateReset reset(Until::ProcessEnds, [] { leftOver = 0; });
 
 }  // namespace
 

@@ -10,15 +10,14 @@ enum class Until { GameEnds, ProcessEnds };
 // depends on another; the end of a game runs those of what lasts until then. It stands beside the state, in its .cpp:
 //
 //   const rt::StateReset reset([] { maskColor = rt::Color::White(); });
-//   const rt::StateReset reset([] { BackgroundJobs::ClearEverything(); }, rt::Until::ProcessEnds);
+//   const rt::StateReset reset(rt::Until::ProcessEnds, [] { BackgroundJobs::ClearEverything(); });
 //
 // A reset only drops its own state: it needs no other service, writes no file, and may run when nothing was started.
 // Games register none, because they are unloaded.
 class StateReset {
  public:
-  explicit StateReset(void (*reset)(), Until until = Until::GameEnds) : _reset(reset), _until(until), _older(_newest) {
-    _newest = this;
-  }
+  explicit StateReset(void (*reset)()) : StateReset(Until::GameEnds, reset) {}
+  StateReset(Until until, void (*reset)()) : _reset(reset), _until(until), _older(_newest) { _newest = this; }
   StateReset(const StateReset&) = delete;
 
   // Runs the resets of all that lasts until then or shorter, on the main thread and the newest first: upper rooms go

@@ -21,6 +21,6 @@ void AndroidDevice::StartActivity(const std::string& action, std::optional<int> 
   starts.push_back({action, code});
 }
 
-static const StateReset reset([] { AndroidDevice::Get() = {}; }, Until::ProcessEnds);
+static const StateReset reset(Until::ProcessEnds, [] { AndroidDevice::Get() = {}; });
 
 }  // namespace rt

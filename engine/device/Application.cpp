@@ -67,12 +67,10 @@ BuildConstants& BuildConstants::Get() {
   return constants;
 }
 
-static const StateReset reset(
-    [] {
-      Application::Reset();
-      BuildConstants::Get() = {};
-    },
-    Until::ProcessEnds);
+static const StateReset reset(Until::ProcessEnds, [] {
+  Application::Reset();
+  BuildConstants::Get() = {};
+});
 static const StateReset gameReset([] { Application::Get().qualityLevel = Application().qualityLevel; });
 
 }  // namespace rt

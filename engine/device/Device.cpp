@@ -24,6 +24,6 @@ MemoryUse GetMemoryUse() {
   return {data * page, (resident - shared) * page, int64_t(heap.uordblks + heap.hblkhd)};
 }
 
-static const StateReset reset([] { Device::Get() = {}; }, Until::ProcessEnds);
+static const StateReset reset(Until::ProcessEnds, [] { Device::Get() = {}; });
 
 }  // namespace rt

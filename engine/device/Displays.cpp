@@ -5,7 +5,7 @@
 
 namespace rt {
 
-static const StateReset reset([] { Displays::Get() = {}; }, Until::ProcessEnds);
+static const StateReset reset(Until::ProcessEnds, [] { Displays::Get() = {}; });
 
 Displays& Displays::Get() {
   static Displays displays;

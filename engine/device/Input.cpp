@@ -216,7 +216,7 @@ void InputFeed::SetMousePresent(bool on) { state.mousePresent = on; }
 void InputFeed::Advance() { state.Advance(); }
 void InputFeed::Reset() { state = {}; }
 
-static const StateReset reset(&InputFeed::Reset, Until::ProcessEnds);
+static const StateReset reset(Until::ProcessEnds, &InputFeed::Reset);
 static const StateReset gameReset([] {
   Input::SetMultiTouchEnabled(true);
   Input::SetCursorLocked(false);

@@ -179,13 +179,11 @@ void Preferences::Save() {
   }
 }
 
-static const StateReset reset(
-    [] {
-      values.clear();
-      filePath.clear();
-      isUnread = false;
-      edited.Clear();
-    },
-    Until::ProcessEnds);
+static const StateReset reset(Until::ProcessEnds, [] {
+  values.clear();
+  filePath.clear();
+  isUnread = false;
+  edited.Clear();
+});
 
 }  // namespace rt

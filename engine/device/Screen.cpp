@@ -18,7 +18,7 @@ void Screen::SetResolution(int newWidth, int newHeight, bool fullScreen) {
   isFullScreen = fullScreen;
 }
 
-static const StateReset reset([] { Screen::Get() = {}; }, Until::ProcessEnds);
+static const StateReset reset(Until::ProcessEnds, [] { Screen::Get() = {}; });
 static const StateReset gameReset([] {
   Screen::Get().orientation = Screen().orientation;
   Screen::Get().sleepTimeout = Screen().sleepTimeout;

@@ -9,6 +9,6 @@ Shell& Shell::Get() {
   return shell;
 }
 
-static const StateReset reset([] { Shell::Get() = {}; }, Until::ProcessEnds);
+static const StateReset reset(Until::ProcessEnds, [] { Shell::Get() = {}; });
 
 }  // namespace rt

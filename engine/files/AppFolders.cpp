@@ -34,6 +34,6 @@ const std::string& AppFolders::GetPersistentData() { return Known(folders.persis
 const std::string& AppFolders::GetTemporaryCache() { return Known(folders.temporaryCache); }
 const std::string& AppFolders::GetStreamingAssets() { return Known(folders.streamingAssets); }
 
-static const StateReset reset([] { folders = {}; }, Until::ProcessEnds);
+static const StateReset reset(Until::ProcessEnds, [] { folders = {}; });
 
 }  // namespace rt

@@ -13,7 +13,7 @@ namespace rt {
 namespace {
 
 std::vector<std::string> given;
-const StateReset reset([] { given.clear(); }, Until::ProcessEnds);
+const StateReset reset(Until::ProcessEnds, [] { given.clear(); });
 
 // Makes the path absolute and follows its links, as far as it exists. Returns none for what names no file.
 std::string Resolve(const std::string& path) {

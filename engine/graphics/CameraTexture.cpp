@@ -12,7 +12,7 @@ namespace {
 const std::vector<DeviceCamera> kUsual{{"Back Camera", false}, {"Front Camera", true}};
 std::vector<DeviceCamera> cameras = kUsual;
 std::vector<CameraTexture*> playing;
-const StateReset reset([] { cameras = kUsual; }, Until::ProcessEnds);
+const StateReset reset(Until::ProcessEnds, [] { cameras = kUsual; });
 
 }  // namespace
 

@@ -5,7 +5,7 @@
 namespace rt {
 
 static GraphicsCapabilities capabilities;
-static const StateReset reset([] { capabilities = {}; }, Until::ProcessEnds);
+static const StateReset reset(Until::ProcessEnds, [] { capabilities = {}; });
 
 GraphicsCapabilities& GraphicsCapabilities::Get() { return capabilities; }
 

@@ -35,7 +35,8 @@ void GraphicsDevice::PrepareReading(const TargetId& target, const RectInt* area)
   _executor->DeleteUnused();
   gl::Targets::Part part = _executor->PartOf(target);
   if (!part.texture) throw ArgumentException("There is no such target", "target");
-  int width = part.texture->GetWidth() >> part.mipLevel, height = part.texture->GetHeight() >> part.mipLevel;
+  const int width = std::max(part.texture->GetWidth() >> part.mipLevel, 1);
+  const int height = std::max(part.texture->GetHeight() >> part.mipLevel, 1);
   if (area && (area->x < 0 || area->y < 0 || area->width < 0 || area->height < 0 || area->width > width - area->x ||
                area->height > height - area->y))
     throw ArgumentOutOfRangeException("area");

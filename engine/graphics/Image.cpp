@@ -17,8 +17,8 @@ constexpr int kLargestSide = 16384;
   throw InvalidDataException(fmt::format("The picture '{}' cannot be read: {}", name, reason));
 }
 
-void Allocate(Image& image, int64_t width, int64_t height, std::string_view name) {
-  if (width < 1 || height < 1 || width > kLargestSide || height > kLargestSide)
+void Allocate(Image& image, int64_t width, int64_t height, int64_t largestArea, std::string_view name) {
+  if (width < 1 || height < 1 || width > kLargestSide || height > kLargestSide || width * height > largestArea)
     Refuse(name, fmt::format("it would be {} x {} pixels large", width, height));
   image.width = static_cast<int>(width);
   image.height = static_cast<int>(height);
@@ -59,13 +59,13 @@ bool ReadPngInSteps(std::span<const uint8_t> bytes, png_bytep* rows, png_image& 
   return true;
 }
 
-Image DecodePng(std::span<const uint8_t> bytes, std::string_view name) {
+Image DecodePng(std::span<const uint8_t> bytes, std::string_view name, int64_t largestArea) {
   png_image png = {};
   png.version = PNG_IMAGE_VERSION;
   std::unique_ptr<png_image, void (*)(png_image*)> guard(&png, png_image_free);
   if (!png_image_begin_read_from_memory(&png, bytes.data(), bytes.size())) Refuse(name, png.message);
   Image image;
-  Allocate(image, png.width, png.height, name);
+  Allocate(image, png.width, png.height, largestArea, name);
   constexpr size_t kDepthAt = 24, kInterlaceAt = 28;
   if (bytes[kDepthAt] == 16 && bytes[kInterlaceAt] != PNG_INTERLACE_NONE) {
     std::vector<png_bytep> rows;
@@ -92,13 +92,13 @@ bool IsCutOff(std::span<const uint8_t> jpg) {
   return text.find("\xff\xd9", text.rfind("\xff\xda")) == text.npos;
 }
 
-Image DecodeJpg(std::span<const uint8_t> bytes, std::string_view name) {
+Image DecodeJpg(std::span<const uint8_t> bytes, std::string_view name, int64_t largestArea) {
   Jpeg jpeg(tjInitDecompress());
   int width = 0, height = 0, sampling = 0, space = 0;
   if (tjDecompressHeader3(jpeg.handle, bytes.data(), bytes.size(), &width, &height, &sampling, &space) != 0)
     Refuse(name, tjGetErrorStr2(jpeg.handle));
   Image image;
-  Allocate(image, width, height, name);
+  Allocate(image, width, height, largestArea, name);
   auto pixels = reinterpret_cast<unsigned char*>(image.pixels.data());
   int failed =
       tjDecompress2(jpeg.handle, bytes.data(), bytes.size(), pixels, width, 0, height, TJPF_RGBA, TJFLAG_BOTTOMUP);
@@ -110,12 +110,12 @@ Image DecodeJpg(std::span<const uint8_t> bytes, std::string_view name) {
 
 }  // namespace
 
-Image DecodeImage(std::span<const uint8_t> bytes, std::string_view name) {
+Image DecodeImage(std::span<const uint8_t> bytes, std::string_view name, int64_t largestArea) {
   auto startsWith = [&](std::string_view signature) {
     return bytes.size() >= signature.size() && std::memcmp(bytes.data(), signature.data(), signature.size()) == 0;
   };
-  if (startsWith("\x89PNG\r\n\x1a\n")) return DecodePng(bytes, name);
-  if (startsWith("\xff\xd8\xff")) return DecodeJpg(bytes, name);
+  if (startsWith("\x89PNG\r\n\x1a\n")) return DecodePng(bytes, name, largestArea);
+  if (startsWith("\xff\xd8\xff")) return DecodeJpg(bytes, name, largestArea);
   Refuse(name, bytes.empty() ? "it is empty" : "it is neither PNG nor JPEG");
 }
 

@@ -13,8 +13,12 @@ struct Image {
   std::vector<Color32> pixels;
 };
 
+// The most pixels of a picture that comes while the app runs. A few bytes from a server may say that it is huge, and a
+// phone ends the app that takes a gigabyte for it.
+constexpr int64_t kLargestLoadedArea = 4096 * 4096;
+
 // PNG or JPEG, told apart by their first bytes. An InvalidDataException names the picture and what is wrong with it.
-Image DecodeImage(std::span<const uint8_t> bytes, std::string_view name);
+Image DecodeImage(std::span<const uint8_t> bytes, std::string_view name, int64_t largestArea = INT64_MAX);
 std::vector<uint8_t> EncodePng(const Image& image);
 std::vector<uint8_t> EncodeJpg(const Image& image, int quality = 75);
 // Writes a PNG file; an IOException names the path.

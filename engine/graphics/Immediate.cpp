@@ -8,7 +8,7 @@ namespace rt::Immediate {
 namespace {
 
 Ref<RenderTexture> active;
-const StateReset reset([] { active = nullptr; }, Until::ProcessEnds);
+const StateReset reset(Until::ProcessEnds, [] { active = nullptr; });
 
 // The records are corners: a position of two floats, then the given elements.
 template <class Record>

@@ -1,6 +1,7 @@
 #include "engine/graphics/RenderTexture.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/DescribeCalls.h"
 #include "engine/core/Exception.h"
 #include "engine/core/TakeOut.h"
 
@@ -17,16 +18,19 @@ constexpr int kIdleFrames = 4;
 }  // namespace
 
 RenderTexture::RenderTexture(const RenderTextureDescriptor& descriptor) : _descriptor(descriptor) {
-  bool colored = descriptor.color != TextureFormat::None;
-  if (IsDepthFormat(descriptor.color) || (!colored && !IsDepthFormat(descriptor.depth)))
+  RenderTexture::AfterLoad();
+}
+void RenderTexture::AfterLoad() {
+  bool colored = _descriptor.color != TextureFormat::None;
+  if (IsDepthFormat(_descriptor.color) || (!colored && !IsDepthFormat(_descriptor.depth)))
     throw ArgumentException("A render texture needs a colour or a depth format", "descriptor");
-  if (descriptor.slices < 1 || descriptor.samples < 1 || descriptor.mipCount < 1)
+  if (_descriptor.slices < 1 || _descriptor.samples < 1 || _descriptor.mipCount < 1)
     throw ArgumentOutOfRangeException("descriptor");
-  int levels = std::bit_width(static_cast<unsigned>(std::max(descriptor.width, descriptor.height)));
-  SetSize(descriptor.width, descriptor.height, colored ? descriptor.color : descriptor.depth,
-          descriptor.autoMipMaps ? levels : std::min(descriptor.mipCount, levels));
-  SetFilterMode(descriptor.filterMode);
-  SetWrapMode(descriptor.wrapMode);
+  int levels = std::bit_width(static_cast<unsigned>(std::max(_descriptor.width, _descriptor.height)));
+  SetSize(_descriptor.width, _descriptor.height, colored ? _descriptor.color : _descriptor.depth,
+          _descriptor.autoMipMaps ? levels : std::min(_descriptor.mipCount, levels));
+  SetFilterMode(_descriptor.filterMode);
+  SetWrapMode(_descriptor.wrapMode);
 }
 RenderTexture::RenderTexture(int width, int height, TextureFormat color, TextureFormat depth)
     : RenderTexture(RenderTextureDescriptor{.width = width, .height = height, .color = color, .depth = depth}) {}
@@ -54,6 +58,8 @@ void RenderTexture::AgeTemporaries() {
   TakeOut(idle, [](const Idle& entry) { return !entry.texture || entry.frames > kIdleFrames; });
 }
 
-RT_CLASS(RenderTexture, RT_BASES(Texture));
+RT_CLASS(RenderTexture, RT_BASES(Texture, ISaveCallbacks), RT_CONSTRUCTOR(int, int),
+         RT_FIELD(_descriptor.width).As("width").Hidden().With(Serialized),
+         RT_FIELD(_descriptor.height).As("height").Hidden().With(Serialized));
 
 }  // namespace rt

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/graphics/Texture.h"
+#include "engine/scene/content/Authored.h"
 
 namespace rt {
 
@@ -19,9 +20,11 @@ struct RenderTextureDescriptor {
   bool operator==(const RenderTextureDescriptor&) const = default;
 };
 
-// A texture that the device draws into. Its content lives on the device alone.
-class RenderTexture : public Texture {
+// A texture that the device draws into. Its content lives on the device alone. In an asset it has a width and a height:
+// one camera draws into it, and a material shows it.
+class RenderTexture : public Texture, public ISaveCallbacks {
   RT_OBJECT(RenderTexture)
+  RenderTexture() : RenderTexture(256, 256) {}
   explicit RenderTexture(const RenderTextureDescriptor& descriptor);
   RenderTexture(int width, int height, TextureFormat color = TextureFormat::RGBA8,
                 TextureFormat depth = TextureFormat::D24S8);
@@ -40,8 +43,11 @@ class RenderTexture : public Texture {
   // Called by the device once a frame.
   static void AgeTemporaries();
 
+  void BeforeSave() override {}
+  void AfterLoad() override;
+
  private:
-  const RenderTextureDescriptor _descriptor;
+  RenderTextureDescriptor _descriptor;
 };
 
 }  // namespace rt

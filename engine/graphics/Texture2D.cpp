@@ -114,7 +114,7 @@ void Texture2D::NoteWritten(RectInt area) {
 bool Texture2D::LoadImage(std::span<const uint8_t> bytes, bool makeNonReadable) {
   Image image;
   try {
-    image = DecodeImage(bytes, GetName());
+    image = DecodeImage(bytes, GetName(), kLargestLoadedArea);
   } catch (const InvalidDataException& error) {
     LogWarning(error.GetMessage(), this);
     return false;

@@ -31,7 +31,7 @@ Box JavaClass::CallStatic(const std::string& method, const std::vector<Box>& arg
   return app->CallStatic(_name, method, arguments);
 }
 
-static const StateReset reset([] { HostApp::Set(nullptr); }, Until::ProcessEnds);
+static const StateReset reset(Until::ProcessEnds, [] { HostApp::Set(nullptr); });
 
 RT_CLASS(HostApp);
 

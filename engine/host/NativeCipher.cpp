@@ -64,7 +64,7 @@ Ref<NativeCipher> NativeCipher::Open(const std::string& library) {
   return New<LibraryCipher>(Path::Combine(Path::GetDirectoryName(engine.dli_fname), library));
 }
 
-static const StateReset reset([] { Current() = nullptr; }, Until::ProcessEnds);
+static const StateReset reset(Until::ProcessEnds, [] { Current() = nullptr; });
 
 RT_CLASS(NativeCipher);
 

@@ -18,7 +18,7 @@ namespace {
 // Those that are enabled. Without any, a frame casts no ray.
 std::vector<MouseListener*> listeners;
 WeakRef<SceneObject> hovered, pressed;
-const StateReset reset([] { hovered = pressed = nullptr; }, Until::ProcessEnds);
+const StateReset reset([] { hovered = pressed = nullptr; });
 
 // Returns how far along the ray it passes through the shape.
 std::optional<float> FindHit(const Ray& ray, const Collider2D& collider) {

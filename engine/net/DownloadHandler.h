@@ -40,7 +40,8 @@ class DownloadHandler : public Object {
   std::string _url;
 };
 
-// Keeps the body in memory. Classes above it may turn it into something else in Finish().
+// Keeps the body in memory, up to 256 MB: a server may send without end. Classes above it may turn it into something
+// else in Finish().
 class DownloadBuffer : public DownloadHandler {
   RT_OBJECT(DownloadBuffer)
   const std::vector<uint8_t>& GetBytes() const { return _bytes; }
@@ -59,10 +60,10 @@ class DownloadBuffer : public DownloadHandler {
 class FileStream;
 
 // Writes the body into a file, whose folder is made when it is missing. The file appears when it is complete;
-// a request that fails leaves an older one as it was.
+// a request that fails leaves an older one as it was. A body of more bytes than `limit` fails.
 class DownloadFile : public DownloadHandler {
   RT_OBJECT(DownloadFile)
-  explicit DownloadFile(std::string path) : _path(std::move(path)) {}
+  explicit DownloadFile(std::string path, int64_t limit = INT64_MAX) : _path(std::move(path)), _limit(limit) {}
 
   void Begin(int64_t length) override;
   bool Receive(std::span<const uint8_t> bytes) override;
@@ -71,6 +72,7 @@ class DownloadFile : public DownloadHandler {
 
  private:
   std::string _path;
+  int64_t _limit;
   std::optional<FileReplacement> _next;
   Ref<FileStream> _file;
 };

@@ -7,7 +7,7 @@ namespace rt {
 
 RT_CLASS(DownloadTexture, RT_BASES(DownloadBuffer));
 
-void DownloadTexture::Finish() { _image = DecodeImage(GetBytes(), GetUrl()); }
+void DownloadTexture::Finish() { _image = DecodeImage(GetBytes(), GetUrl(), kLargestLoadedArea); }
 
 Ref<Texture2D> DownloadTexture::GetTexture() {
   if (_texture.IsNull() && _image.width > 0) _texture = New<Texture2D>(std::exchange(_image, {}));

@@ -7,7 +7,7 @@
 #include "engine/physics/PhysicsWorld2D.h"
 #include "engine/physics/SolidSet.h"
 #include "engine/physics/SpringJoint2D.h"
-#include "engine/physics/internal/Triangulate.h"
+#include "engine/physics/Triangulate.h"
 
 namespace rt {
 

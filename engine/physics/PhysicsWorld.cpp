@@ -144,6 +144,10 @@ struct Solid {
   bool IsDynamic() const { return body && !isKinematic; }
   // Bodies and meshes do not tell of their changes.
   bool RestsUntilTouched() const { return !body && parts.front().placed.kind < ColliderShape::Kind::Triangles; }
+  // It lies still in something that moves.
+  bool IsCarriedBy(const Solid& other) const {
+    return body && isKinematic && other.body && body->GetTransform()->IsChildOf(other.body->GetTransform());
+  }
   bool HasKindOf(const RigidBody& other) const {
     return mass == other.mass && isKinematic == other.isKinematic && useGravity == other.useGravity;
   }
@@ -180,7 +184,8 @@ struct PairRules : btOverlapFilterCallback {
     const Shell &first = ShellOf(a->m_clientObject), &second = ShellOf(b->m_clientObject);
     if (first.solid == second.solid) return false;
     if (first.isTrigger || second.isTrigger) return first.solid->body || second.solid->body;
-    return first.solid->IsDynamic() || second.solid->IsDynamic();
+    return (first.solid->IsDynamic() || second.solid->IsDynamic()) && !first.solid->IsCarriedBy(*second.solid) &&
+           !second.solid->IsCarriedBy(*first.solid);
   }
 };
 
@@ -600,7 +605,7 @@ struct PhysicsWorld::Inside {
     body.forceActivationState(solid.isKinematic ? DISABLE_DEACTIVATION : ACTIVE_TAG);
     body.setDeactivationTime(0);  // One that has grown into the floor must not sleep before it is out again.
     body.setFlags(solid.useGravity ? 0 : BT_DISABLE_WORLD_GRAVITY);
-    // Bullet gives a kinematic body the velocity with which the scene has moved it.
+    // A kinematic body has the velocity with which the scene moves it.
     if (solid.IsDynamic()) {
       body.setLinearVelocity(ToBullet(solid.velocity));
       body.setAngularVelocity(ToBullet(solid.angularVelocity));
@@ -615,7 +620,7 @@ struct PhysicsWorld::Inside {
     if (btCollisionObject* object = solid.matter.object.get()) {
       btTransform place = ToBullet(Pose{pose.position + pose.rotation * solid.massCenter, pose.rotation});
       object->setWorldTransform(place);
-      // A kinematic body's way since the last step is its velocity.
+      // How a kinematic body has turned since the last step is its angular velocity.
       if (solid.IsDynamic()) object->setInterpolationWorldTransform(place);
       object->activate();
       WakeNeighbours(*object);
@@ -665,6 +670,7 @@ struct PhysicsWorld::Inside {
           sleeps ? Vector3() : FromBullet(rigid.getAngularVelocity());
     }
     solids.PlaceThoseBelow(&IsSimulated, [this](Solid& solid) { PutInScene(solid); });
+    for (Solid* solid : solids.GetBodies()) solid->carried.Leave(solid->GetAnchor().GetPosition());
   }
   static bool IsSimulated(const Solid& solid) { return solid.IsDynamic() && solid.matter.IsInWorld(); }
 
@@ -675,6 +681,16 @@ struct PhysicsWorld::Inside {
     test.Aim(ray.direction, length);
     const btVector3 slack(kContactGap, kContactGap, kContactGap);
     broadphase.rayTest(ToBullet(ray.origin), ToBullet(ray.GetPoint(length)), test, -slack, slack);
+  }
+
+  static void Prepare(Solid& solid, float seconds) {
+    btRigidBody& rigid = solid.GetRigid();
+    solid.before = rigid.getWorldTransform();
+    if (!solid.isKinematic) return;
+    // Bullet works out its velocity from where it was a step ago.
+    btTransform last = rigid.getInterpolationWorldTransform();
+    last.setOrigin(solid.before.getOrigin() - ToBullet(solid.carried.GetPace() * seconds));
+    rigid.setInterpolationWorldTransform(last);
   }
 
   // What is small or fast would pass a thin floor in one step, or be pushed out below it. So the middle of a part goes
@@ -689,7 +705,7 @@ struct PhysicsWorld::Inside {
       float free = length;
       VisitAlong(ray, length, PhysicsWorld::layers.GetMask(part->layer),
                  [&](const Solid& other, const Part& surface, const btTransform& where) {
-                   if (other.IsDynamic() || surface.isTrigger) return;
+                   if (other.IsDynamic() || other.IsCarriedBy(solid) || surface.isTrigger) return;
                    if (const auto hit = Hit(surface.placed, where, ray, length))
                      free = std::min(free, hit->distance + half / Dot(hit->normal, ray.direction));
                  });
@@ -704,9 +720,7 @@ struct PhysicsWorld::Inside {
     Pose pose;
     pose.rotation = FromBullet(rigid.getOrientation());
     pose.position = FromBullet(rigid.getCenterOfMassPosition()) - pose.rotation * solid.massCenter;
-    Transform& transform = *solid.body->GetTransform();
-    transform.SetPositionAndRotation(pose.position, pose.rotation);
-    solid.carried.Leave(transform.GetPosition());
+    solid.body->GetTransform()->SetPositionAndRotation(pose.position, pose.rotation);
     solid.version = solid.GetAnchor().GetVersion();
     MoveTriggers(solid, pose);
   }
@@ -754,15 +768,15 @@ void PhysicsWorld::Step(float seconds) {
   inside.solids.Settle();
   for (Solid* solid : inside.solids.GetBodies()) {
     RigidBody& body = *solid->body;
-    const Vector3 slowed = solid->carried.Slow(body.velocity, body.GetTransform()->GetPosition(), seconds);
-    if (solid->velocity == body.velocity) body.velocity = slowed;  // else somebody throws it
+    solid->carried.Follow(body.GetTransform()->GetPosition(), seconds);
+    if (solid->velocity == body.velocity) body.velocity = solid->carried.Slow(body.velocity);  // else it is thrown
     body.velocity += std::exchange(body._acceleration, {}) * seconds;
   }
   inside.Update(layers);
   // Without a body nothing moves, and nothing can meet.
   if (!inside.solids.GetBodies().empty()) {
     for (Solid* solid : inside.solids.GetBodies())
-      if (solid->matter.object) solid->before = solid->matter.object->getWorldTransform();
+      if (solid->matter.object) Inside::Prepare(*solid, seconds);
     inside.world.stepSimulation(seconds, 0);
     for (Solid* solid : inside.solids.GetBodies())
       if (Inside::IsSimulated(*solid) && solid->matter.object->isActive()) inside.HoldBack(*solid);

@@ -154,6 +154,19 @@ struct LayerFilter : b2ContactFilter {
   }
 };
 
+// A surface that a body touches, and where.
+struct Touched : b2WorldManifold {
+  explicit Touched(const b2Contact& contact) : count(contact.GetManifold()->pointCount) {
+    contact.GetWorldManifold(this);
+  }
+  bool LiesOn(const Touched& other) const {
+    return std::all_of(points, points + count, [&](b2Vec2 point) {
+      return std::abs(b2Dot(other.normal, point - other.points[0])) < kSeamDepth;
+    });
+  }
+  int count;
+};
+
 // What touches a body only where the body stands on something else is no wall, but the seam between two floors.
 struct SeamRules : b2ContactListener {
   void PreSolve(b2Contact* contact, const b2Manifold*) override {
@@ -162,17 +175,14 @@ struct SeamRules : b2ContactListener {
   }
   static bool IsSeam(const b2Contact& contact, const b2Body& body, const b2Body& ground) {
     if (body.GetType() != b2_dynamicBody || ground.GetType() == b2_dynamicBody) return false;
-    b2WorldManifold seam, floor;
-    contact.GetWorldManifold(&seam);
-    auto isOnFloor = [&](b2Vec2 point) { return std::abs(b2Dot(floor.normal, point - floor.points[0])) < kSeamDepth; };
+    const Touched seam(contact);
     for (const b2ContactEdge* edge = body.GetContactList(); edge; edge = edge->next) {
       const b2Contact& other = *edge->contact;
       if (&other == &contact || !other.IsTouching() || edge->other->GetType() == b2_dynamicBody) continue;
       if (other.GetFixtureA()->IsSensor() || other.GetFixtureB()->IsSensor()) continue;
-      other.GetWorldManifold(&floor);
-      if (std::abs(b2Dot(floor.normal, seam.normal)) < kSameSide &&
-          std::all_of(seam.points, seam.points + contact.GetManifold()->pointCount, isOnFloor))
-        return true;
+      const Touched floor(other);
+      if (std::abs(b2Dot(floor.normal, seam.normal)) > kSameSide || !seam.LiesOn(floor)) continue;
+      if (!floor.LiesOn(seam)) return true;  // In a corner, what is small touches both surfaces where they meet.
     }
     return false;
   }
@@ -344,7 +354,7 @@ struct PhysicsWorld2D::Inside {
   static void Move(Solid& solid) {
     solid.version = solid.GetAnchor().GetVersion();
     const float way = Distance(solid.pose.position, FromBox(solid.object->GetPosition()));
-    const bool jumps = TypeOf(solid) != b2_kinematicBody || way > b2_maxTranslation;
+    const bool jumps = TypeOf(solid) != b2_kinematicBody || way > CarriedWay::kJump;
     if (jumps) solid.object->SetTransform(ToBox(solid.pose.position), solid.pose.angle);
     solid.heldAt = FromBox(solid.object->GetWorldCenter());
     solid.object->SetAwake(true);
@@ -371,9 +381,9 @@ struct PhysicsWorld2D::Inside {
   void SlowCarried(float seconds) {
     for (Solid* solid : solids.GetBodies()) {
       RigidBody2D& body = *solid->body;
-      const Vector3 velocity{body.velocity.x, body.velocity.y, 0};
-      const Vector2 slowed = solid->carried.Slow(velocity, body.GetTransform()->GetPosition(), seconds).XY();
-      if (body.kind == BodyKind2D::Dynamic && solid->velocity == body.velocity) body.velocity = slowed;
+      solid->carried.Follow(body.GetTransform()->GetPosition(), seconds);
+      if (body.kind == BodyKind2D::Dynamic && solid->velocity == body.velocity)
+        body.velocity = solid->carried.Slow({body.velocity.x, body.velocity.y, 0}).XY();
     }
   }
 
@@ -393,10 +403,10 @@ struct PhysicsWorld2D::Inside {
 
   // Lends a body that the scene has moved the velocity that brings it there.
   static bool Lead(Solid& solid, float seconds) {
-    const Vector2 way = solid.pose.position - FromBox(solid.object->GetPosition());
+    const Vector2 pace = solid.carried.GetPace().XY(), way = solid.pose.position - FromBox(solid.object->GetPosition());
     const float turn = std::remainder(solid.pose.angle - solid.object->GetAngle(), 2 * kPi);
-    if (way == Vector2() && turn == 0) return false;
-    solid.object->SetLinearVelocity(ToBox(solid.velocity + way / seconds));
+    if (pace == Vector2() && way == Vector2() && turn == 0) return false;
+    solid.object->SetLinearVelocity(ToBox(solid.velocity + pace));
     solid.object->SetAngularVelocity(solid.angularVelocity * kDegToRad + turn / seconds);
     return true;
   }
@@ -404,7 +414,8 @@ struct PhysicsWorld2D::Inside {
     const float spin = solid.angularVelocity * kDegToRad;
     solid.object->SetLinearVelocity(ToBox(solid.velocity));
     solid.object->SetAngularVelocity(spin);
-    solid.object->SetTransform(ToBox(solid.pose.position + solid.velocity * seconds), solid.pose.angle + spin * seconds);
+    solid.object->SetTransform(ToBox(solid.pose.position + solid.velocity * seconds),
+                               solid.pose.angle + spin * seconds);
   }
 
   void Hold(const Solid& solid) {
@@ -469,6 +480,7 @@ struct PhysicsWorld2D::Inside {
       solid->angularVelocity = solid->body->angularVelocity = solid->object->GetAngularVelocity() * kRadToDeg;
     }
     solids.PlaceThoseBelow(&IsSimulated, &PutInScene);
+    for (Solid* solid : solids.GetBodies()) solid->carried.Leave(solid->GetAnchor().GetPosition());
   }
   static bool IsSimulated(const Solid& solid) { return solid.object && solid.object->GetType() == b2_dynamicBody; }
 
@@ -486,7 +498,6 @@ struct PhysicsWorld2D::Inside {
     const Quaternion turn = Quaternion::AngleAxis((pose.angle - solid.pose.angle) * kRadToDeg, Vector3::Forward());
     transform.SetPositionAndRotation({pose.position.x, pose.position.y, transform.GetPosition().z},
                                      turn * transform.GetRotation());
-    solid.carried.Leave(transform.GetPosition());
     solid.pose = pose;
     solid.version = transform.GetVersion();
   }

@@ -108,6 +108,6 @@ PipelineSwitches& PipelineSwitches::Get() {
   static PipelineSwitches switches;
   return switches;
 }
-static const StateReset reset([] { PipelineSwitches::Get() = {}; }, Until::ProcessEnds);
+static const StateReset reset(Until::ProcessEnds, [] { PipelineSwitches::Get() = {}; });
 
 }  // namespace rt

@@ -5,7 +5,7 @@
 namespace rt {
 
 static Gizmos gizmos;
-static const StateReset reset([] { gizmos = {}; }, Until::ProcessEnds);
+static const StateReset reset(Until::ProcessEnds, [] { gizmos = {}; });
 
 Gizmos& Gizmos::Get() { return gizmos; }
 

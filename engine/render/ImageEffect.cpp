@@ -18,18 +18,28 @@ RectInt Cut(RectInt area, const Texture& target) {
           std::clamp(area.y + area.height, y, target.GetHeight()) - y};
 }
 
+TargetId GetOwnTarget(const Camera& camera) {
+  const Ref<RenderTexture> texture = camera.GetTargetTexture();
+  return texture ? TargetId(texture) : TargetId::CameraTarget();
+}
+
 }  // namespace
 
 void ApplyImageEffects(RenderContext& context, const Ref<Camera>& camera) {
+  if (!camera) return;
+  const Rect pixels = camera->GetPixelRect();
+  ApplyImageEffects(context, camera, GetOwnTarget(*camera),
+                    {RoundToInt(pixels.x), RoundToInt(pixels.y), int(pixels.width), int(pixels.height)});
+}
+
+void ApplyImageEffects(RenderContext& context, const Ref<Camera>& camera, const TargetId& target, RectInt area) {
   if (!camera || !GraphicsDevice::Exists()) return;
   const std::vector<Ref<IImageEffect>> effects = camera->GetComponents<IImageEffect>();
   if (std::ranges::none_of(effects, IsOn)) return;
 
-  const Rect pixels = camera->GetPixelRect();
-  const RectInt area{RoundToInt(pixels.x), RoundToInt(pixels.y), int(pixels.width), int(pixels.height)};
   const Ref<RenderTexture> texture = camera->GetTargetTexture();
-  const TargetId target = texture ? TargetId(texture) : TargetId::CameraTarget();
-  const RectInt seen = Cut(area, texture ? *texture : *GraphicsDevice::Get().GetScreen());
+  const bool isOwn = target == GetOwnTarget(*camera);
+  const RectInt seen = isOwn ? Cut(area, texture ? *texture : *GraphicsDevice::Get().GetScreen()) : area;
   if (seen.width == 0 || seen.height == 0) return;
   RenderTextureDescriptor descriptor{.width = area.width, .height = area.height};
   if (texture) descriptor.color = texture->GetDescriptor().color;
@@ -40,7 +50,11 @@ void ApplyImageEffects(RenderContext& context, const Ref<Camera>& camera) {
     commands->SetRenderTarget(picture);
     commands->ClearRenderTarget(false, true, camera->GetBackgroundColor());
   }
-  commands->CopyTexture(target, seen, picture, {seen.x - area.x, seen.y - area.y});
+  // Between two cameras the picture may have another format, which drawing converts.
+  if (isOwn)
+    commands->CopyTexture(target, seen, picture, {seen.x - area.x, seen.y - area.y});
+  else
+    commands->Blit(target, picture);
   context.Take(*commands);
   context.Submit();
   for (const Ref<IImageEffect>& effect : effects) {

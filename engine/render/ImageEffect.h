@@ -13,7 +13,9 @@ class IImageEffect : public Interface {
   virtual void OnRenderImage(const Ref<RenderTexture>& source, const Ref<RenderTexture>& destination) = 0;
 };
 
-// For a pipeline that has submitted all that the camera draws. Nothing happens while there is no graphics device.
+// For a pipeline that has submitted all that the camera draws. Nothing happens while there is no graphics device. The
+// finished picture lies in that area of the target, or else where the camera shows it.
+void ApplyImageEffects(RenderContext& context, const Ref<Camera>& camera, const TargetId& target, RectInt area);
 void ApplyImageEffects(RenderContext& context, const Ref<Camera>& camera);
 
 }  // namespace rt

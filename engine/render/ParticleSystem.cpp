@@ -49,9 +49,9 @@ void ParticleSystem::ForAll(bool withChildren, Call call) const {
 
 void ParticleSystem::Play(bool withChildren) {
   ForAll(withChildren, [](ParticleSystem& system) {
-    system._isPaused = false;
+    const bool goesOn = std::exchange(system._isPaused, false);
     // After its burst, a pass without a rate has nothing more to send.
-    const bool isOver = !system.isLooping && !(system.rate > 0) && system._time > 0;
+    const bool isOver = !goesOn && !system.isLooping && !(system.rate > 0) && system._time > 0;
     if ((system._isPlaying && !isOver) || !system.IsActiveAndEnabled()) return;
     system._isPlaying = true;
     system._time = system._due = 0;

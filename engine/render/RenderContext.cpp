@@ -3,6 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/render/SceneLighting.h"
+#include "engine/render/SimpleSettings.h"
 #include "engine/scene/SceneManager.h"
 
 namespace rt {
@@ -125,8 +126,10 @@ void RenderContext::DrawShadows(const ShadowDrawingSettings& settings) {
   _casters.Clear();
 }
 
-void RenderContext::DrawSkybox() {
-  if (RenderSettings::Get().skybox) _commands->DrawFullScreen(RenderSettings::Get().skybox);
+void RenderContext::DrawSkybox(const Camera& camera) {
+  const Ref<Skybox> own = camera.GetComponent<Skybox>();
+  const Ref<Material> sky = own && own->GetEnabled() && own->material ? own->material : RenderSettings::Get().skybox;
+  if (sky) _commands->DrawFullScreen(sky);
 }
 
 RT_CLASS(ICameraListener);

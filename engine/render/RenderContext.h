@@ -42,8 +42,8 @@ class RenderContext {
   // What fills a camera's whole view, such as a film, draws itself here. A renderer list raises it when it holds the
   // transparent queue: for the far plane before that, and for the near plane after it.
   static Event<const Camera&, CameraPlane, CommandBuffer&> DrawingPlane;
-  // Draws the skybox of the RenderSettings, if they have one.
-  void DrawSkybox();
+  // Draws the camera's own skybox, else that of the RenderSettings, if they have one.
+  void DrawSkybox(const Camera& camera);
 
   // All that was submitted since the last frame began; tests count in it.
   const Ref<CommandBuffer>& GetSubmitted() const { return _submitted; }

@@ -83,16 +83,29 @@ void SetFrameValues(State& state) {
   ExecuteOwnCommands(state);
 }
 
+// Takes away the last frame where no camera draws over it. While nothing at all is drawn, it stays.
+void ClearBars(State& state) {
+  std::vector<Ref<Camera>> cameras = Camera::GetAll();
+  std::erase_if(cameras, [](const Ref<Camera>& camera) { return bool(camera->GetTargetTexture()); });
+  if (cameras.empty() && RenderLoop::DrawingOverlay.IsEmpty()) return;
+  const Screen& screen = Screen::Get();
+  for (const Ref<Camera>& camera : cameras) {
+    const Rect area = camera->GetPixelRect();
+    if (area.x <= 0 && area.y <= 0 && area.Max().x >= float(screen.width) && area.Max().y >= float(screen.height))
+      return;
+  }
+  const Ref<CommandBuffer> commands = state.ownCommands;
+  commands->SetCameraTarget(nullptr);
+  commands->SetRenderTarget(TargetId::CameraTarget());
+  commands->ClearRenderTarget(true, true, Color::Black());
+  ExecuteOwnCommands(state);
+}
+
 void DrawOverlay(State& state) {
   const Ref<CommandBuffer> commands = state.ownCommands;
   commands->SetCameraTarget(nullptr);
   if (!RenderLoop::DrawingOverlay.IsEmpty()) {
     commands->SetRenderTarget(TargetId::CameraTarget());
-    // Without a camera nobody has taken away the last frame.
-    auto drawsOnScreen = [](const Ref<Camera>& camera) { return !camera->GetTargetTexture(); };
-    std::vector<Ref<Camera>> cameras = Camera::GetAll();
-    if (std::none_of(cameras.begin(), cameras.end(), drawsOnScreen))
-      commands->ClearRenderTarget(true, true, Color::Black());
     RenderLoop::DrawingOverlay.Raise(*commands);
   }
   ExecuteOwnCommands(state);
@@ -122,6 +135,7 @@ void RenderLoop::RenderFrame() {
   if (draws) GraphicsDevice::Get().SetScreenSize(Screen::Get().width, Screen::Get().height);
   state.context.BeginFrame();
   SetFrameValues(state);
+  ClearBars(state);
   Guarded([&] { RunPipeline(state, Camera::GetAll()); });
   DrawOverlay(state);
   Visibility::EndFrame();
@@ -150,7 +164,7 @@ void RenderLoop::Reset() {
   DrawingOverlay.Clear();
 }
 
-static const StateReset reset(&RenderLoop::Reset, Until::ProcessEnds);
+static const StateReset reset(Until::ProcessEnds, &RenderLoop::Reset);
 static const StateReset gameReset([] { RenderSettings::Get() = {}; });
 // A game's own pipeline is still the present one when its code goes.
 static const ModuleRelease release([](const Module& module) {

@@ -10,14 +10,6 @@ namespace {
 
 const StateReset reset([] { LightQuality::pixelLightCount = 8; });
 
-void DrawSky(RenderContext& context, const Camera& camera) {
-  const Ref<Skybox> own = camera.GetComponent<Skybox>();
-  if (!own || !own->GetEnabled() || !own->material) return context.DrawSkybox();
-  auto commands = New<CommandBuffer>();
-  commands->DrawFullScreen(own->material);
-  context.Take(*commands);
-}
-
 }  // namespace
 
 void SimplePipeline::Render(RenderContext& context, const std::vector<Ref<Camera>>& cameras) {
@@ -39,7 +31,7 @@ void SimplePipeline::Render(RenderContext& context, const std::vector<Ref<Camera
     context.DrawRenderers(
         visible,
         {.queues = RenderQueueRange::Opaque(), .sorting = SortOpaque, .perObjectData = PerObjectData::Lightmaps});
-    if (camera->GetClearFlags() == CameraClear::Skybox) DrawSky(context, *camera);
+    if (camera->GetClearFlags() == CameraClear::Skybox) context.DrawSkybox(*camera);
     context.DrawRenderers(visible, {.queues = RenderQueueRange::Transparent(),
                                     .sorting = SortTransparent,
                                     .perObjectData = PerObjectData::Lightmaps});

@@ -295,7 +295,7 @@ void DestroyKeptObjects() {
   }
 }
 
-static const StateReset reset(&SceneManager::Reset, Until::ProcessEnds);
+static const StateReset reset(Until::ProcessEnds, &SceneManager::Reset);
 
 static const StateReset gameReset(&DestroyKeptObjects);
 

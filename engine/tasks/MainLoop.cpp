@@ -150,6 +150,6 @@ void MainLoop::RunLoadHooks() {
   for (Action<>& hook : std::exchange(Instance().loadHooks, {})) Guarded(hook);
 }
 
-static const StateReset reset(&MainLoop::Reset, Until::ProcessEnds);
+static const StateReset reset(Until::ProcessEnds, &MainLoop::Reset);
 
 }  // namespace rt

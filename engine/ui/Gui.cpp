@@ -127,6 +127,6 @@ bool Gui::Button(Rect place, const std::string& text) {
   return Input::GetMouseButtonDown(0) && onScreen.Contains(GetPointer());
 }
 
-static const StateReset reset([] { Use() = {}; }, Until::ProcessEnds);
+static const StateReset reset(Until::ProcessEnds, [] { Use() = {}; });
 
 }  // namespace rt

@@ -59,7 +59,7 @@ class ScrollView : public Behaviour,
 
   std::optional<int> _finger;
   std::optional<Vector2> _hidden;  // in the frame before
-  Vector2 _dragged;  // in this frame
+  Vector2 _dragged;                // in this frame
   Vector2 _velocity;
 };
 

@@ -21,7 +21,7 @@ void Place(RectTransform& child, Axis axis, float start, float size) {
 }  // namespace
 
 LayoutSize StackLayout::Ask(const RectTransform& child, Axis axis) const {
-  // Who fills the room across it would never become narrower again, and who fits itself is not yet as large as it will be.
+  // Who fills the room across it would never become narrower again, and who fits itself has not done so yet.
   const bool keepsSize = (axis == _axis || !_fillsAcross) && !child.GetComponent<LayoutController>();
   return Layout::GetSize(child, axis, keepsSize ? Get(child.GetSize(), axis) : 0);
 }
@@ -31,7 +31,7 @@ LayoutSize StackLayout::GetLayoutSize(Axis axis) {
   std::vector<RectTransform*> children = GetArranged();
   for (RectTransform* child : children) {
     LayoutSize size = Ask(*child, axis);
-    for (float LayoutSize::* value : {&LayoutSize::min, &LayoutSize::preferred, &LayoutSize::flexible}) {
+    for (float LayoutSize::*value : {&LayoutSize::min, &LayoutSize::preferred, &LayoutSize::flexible}) {
       sum.*value = axis == _axis ? sum.*value + size.*value : std::max(sum.*value, size.*value);
     }
   }

@@ -114,9 +114,9 @@ RT_CLASS(Text, RT_BASES(Graphic, ILayoutElement), RT_FIELD(_text).As("text").Hid
          RT_PROPERTY(Text).As("text"), RT_PROPERTY(Font).As("font"), RT_PROPERTY(FontSize).As("fontSize"),
          RT_PROPERTY(FontStyle).As("fontStyle"), RT_PROPERTY(Alignment).As("alignment"),
          RT_PROPERTY(LineSpacing).As("lineSpacing"), RT_PROPERTY(RichText).As("richText"),
-         RT_PROPERTY(WrapsLines).As("wrapsLines"),
-         RT_PROPERTY(MaxVisibleCharacters).As("maxVisibleCharacters"), RT_PROPERTY(Face).As("faceColor"),
-         RT_PROPERTY(Outline).As("outlineColor"), RT_PROPERTY(OutlineWidth).As("outlineWidth"),
-         RT_GETTER(PreferredWidth).As("preferredWidth"), RT_GETTER(PreferredHeight).As("preferredHeight"));
+         RT_PROPERTY(WrapsLines).As("wrapsLines"), RT_PROPERTY(MaxVisibleCharacters).As("maxVisibleCharacters"),
+         RT_PROPERTY(Face).As("faceColor"), RT_PROPERTY(Outline).As("outlineColor"),
+         RT_PROPERTY(OutlineWidth).As("outlineWidth"), RT_GETTER(PreferredWidth).As("preferredWidth"),
+         RT_GETTER(PreferredHeight).As("preferredHeight"));
 
 }  // namespace rt

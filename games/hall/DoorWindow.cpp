@@ -3,6 +3,7 @@
 #include "app-3d/hotfix-core/AppCore.h"
 #include "app-3d/hotfix-core/mvc/MvcUtil.h"
 #include "engine/core/Describe.h"
+#include "engine/core/Log.h"
 #include "engine/core/text/Text.h"
 #include "engine/ui/RectTransform.h"
 #include "engine/ui/UIImage.h"
@@ -20,7 +21,11 @@ using namespace ::Kestrum::Nimbo::SubAppSys;
 using namespace ::Kestrum::Nimbo::SubAppSys::SuperDownload;
 
 std::string GetTitle(const std::string& game) {
-  return game == kPond ? AppCore::GetText("5") : rt::ToUpper(game.substr(0, 1)) + game.substr(1);
+  constexpr std::pair<std::string_view, const char*> kNamed[] = {
+      {kPond, "5"}, {"kitchen", "9"}, {"pairs", "10"}, {"stars", "11"}, {"story", "12"}, {"workshop", "13"}};
+  for (const auto& [id, key] : kNamed)
+    if (id == game) return AppCore::GetText(key);
+  return rt::ToUpper(game.substr(0, 1)) + game.substr(1);
 }
 
 std::vector<std::string> GetHostGames() {
@@ -73,10 +78,8 @@ void DoorMediator::OnInitData() {
 
 void DoorMediator::OnGo() {
   const std::string game = _window->GetGame();
-  if (std::ranges::count(GetHostGames(), game) > 0) {
-    _window->ShowProgress(0);
+  if (std::ranges::count(GetHostGames(), game) > 0)
     return ZQV::Request::Route("kestrum://game/openGame", {{"params", R"({"ident":")" + game + R"("})"}});
-  }
   if (SubAppMan::GetData(game, true)->CheckPlayable(CheckAccuracy::Medium, SegmentsDownloadPolicy::None))
     return SubAppSystem::Launch(game);
   _window->ShowProgress(0);
@@ -90,9 +93,16 @@ void DoorMediator::OnGo() {
 void DoorMediator::OnProgress(Entry entry) { _window->ShowProgress(entry->GetProgress()); }
 
 void DoorMediator::OnInstalled(Entry entry) {
-  if (entry->GetException()) return _window->ShowFailure();
+  if (GetToken().IsCancelled()) return;  // the window has been closed
+  // What could not be updated, as without a net, is played as it is.
+  const std::string game = _window->GetGame();
+  if (entry->GetException() &&
+      !SubAppMan::GetData(game, true)->CheckIsInstalled(CheckAccuracy::Medium, SegmentsDownloadPolicy::None)) {
+    rt::LogWarning("The door to " + game + " stays closed: " + rt::MessageOf(entry->GetException()));
+    return _window->ShowFailure();
+  }
   _window->ShowProgress(1);
-  SubAppSystem::Launch(_window->GetGame());
+  SubAppSystem::Launch(game);
 }
 
 RT_CLASS(HudWindow, RT_BASES(Hotfix::Core::WindowView));

@@ -39,9 +39,10 @@ void Hall::OnFriendTouched(const rt::Ref<Toybox::Friend>& who) {
   _bubble->Say(AppCore::GetText(who->greeting), head + rt::Vector3{0.5f, 0.5f, 0});
 }
 
-// In one row across the sky. The more there are, the smaller they get.
+// In one row across the sky, or two when there are many. The more there are, the smaller they get.
 void Hall::AddCloudDoors() {
   constexpr float kRowWidth = 12, kWidestStep = 2.1f, kDoorWidth = 3.9f;
+  constexpr size_t kMostInARow = 7;
   std::vector<std::string> games = GetHostGames();
   for (const auto& [game, folder] : Kestrum::Nimbo::SubAppSys::SubAppMan::RelationSubPaths) {
     if (game != AppCore::GetAppId() && game != kPond) games.push_back(game);
@@ -49,11 +50,14 @@ void Hall::AddCloudDoors() {
   std::ranges::sort(games);
   auto model = AppCore::GetRes()->Load<rt::SceneObject>("figures/cloud-door.template")->GetResult<rt::SceneObject>();
   const rt::Vector3 eye = rt::Camera::GetMain()->GetTransform()->GetPosition();
+  const size_t inARow = games.size() > kMostInARow ? (games.size() + 1) / 2 : games.size();
   for (size_t i = 0; i < games.size(); ++i) {
-    const float count = float(games.size()), step = std::min(kWidestStep, kRowWidth / count);
+    const size_t row = i / inARow;
+    const float count = float(row == 0 ? inARow : games.size() - inARow);
+    const float step = std::min(kWidestStep, kRowWidth / float(inARow));
     rt::Ref<rt::SceneObject> door = rt::Copy(model);
     door->SetName("Door to " + games[i]);
-    const rt::Vector3 place{(float(i) - (count - 1) / 2) * step, 4.3f, -1};
+    const rt::Vector3 place{(float(i % inARow) - (count - 1) / 2) * step, 4.3f - 1.7f * float(row), -1};
     door->GetTransform()->SetPosition(place);
     // Each faces the child, else the outer signs would stand beside their clouds.
     door->GetTransform()->SetRotation(rt::Quaternion::LookRotation({place.x - eye.x, 0, place.z - eye.z}));

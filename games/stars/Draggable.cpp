@@ -12,9 +12,9 @@ void Draggable::OnFrame() { GetTransform()->Rotate({0, 0, turnSpeed * rt::Time::
 void Draggable::OnDrag(const rt::Ref<rt::PointerEventData>& finger) {
   auto camera = rt::Camera::GetMain();
   const float distance = camera->WorldToScreenPoint(GetTransform()->GetPosition()).z;
-  // The finger may leave the window; the object must not get lost there.
+  // The finger may leave the window; the object must not get lost there, nor below the button that leads home.
   const float x = std::clamp(finger->position.x, 0.0f, float(camera->GetPixelWidth()));
-  const float y = std::clamp(finger->position.y, 0.0f, float(camera->GetPixelHeight()));
+  const float y = std::clamp(finger->position.y, 0.0f, 0.8f * float(camera->GetPixelHeight()));
   GetTransform()->SetPosition(camera->ScreenToWorldPoint({x, y, distance}));
 }
 

@@ -19,7 +19,8 @@ class MainScene : public Storybook::StoryScene {
         {.IsIdle = false}, {.IsIdle = false}, {.LittleInteractive = star}, {.IsIdle = false}};
     player->GetSceneObject()->SetActive(true);
     Kestrum::Nimbo::Story::StoryEvent::CustomExitEvent = [] {
-      Kestrum::Nimbo::SubAppSys::SubAppSystem::Launch("hall");
+      // The back key may have begun the way there just before the last film's end.
+      if (!ZQV::Scene::IsSwitching()) Kestrum::Nimbo::SubAppSys::SubAppSystem::Launch("hall");
     };
   }
 };

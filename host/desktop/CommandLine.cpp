@@ -39,10 +39,10 @@ std::pair<int, int> ReadSize(const std::string& text) {
   return {size[0], size[1]};
 }
 
-CommandLine::Touch ReadTouch(const std::string& text) {
+CommandLine::Touch ReadTouch(const std::string& text, int framesBefore) {
   const std::vector<int> at = ReadNumbers(text, ",", 0, kLargestScreen);
   if (at.size() != 2 && at.size() != 4) Refuse("--touch", "X,Y or X,Y,X,Y", text);
-  return {{float(at[0]), float(at[1])}, {float(at[at.size() - 2]), float(at.back())}};
+  return {{float(at[0]), float(at[1])}, {float(at[at.size() - 2]), float(at.back())}, framesBefore};
 }
 
 int ReadFrames(const std::string& text) {
@@ -74,7 +74,7 @@ CommandLine CommandLine::Parse(std::span<char* const> arguments) {
     else if (word == "--log") line.log = true;
     else if (word == "--log-server") line.logServer = value();
     else if (word == "--help" || word == "-h") line.help = true;
-    else if (word == "--touch") line.touches.push_back(ReadTouch(value()));
+    else if (word == "--touch") line.touches.push_back(ReadTouch(value(), std::exchange(line.frames, {}).value_or(0)));
     else if (word == "--frames") line.frames = ReadFrames(value());
     else if (word == "--picture") line.picture = value();
     else if (word == "--tree") line.tree = true;

@@ -12,6 +12,7 @@ namespace host {
 struct CommandLine {
   struct Touch {
     rt::Vector2 from, to;  // in pixels from the top left; the same for a tap
+    int framesBefore = 0;
   };
 
   std::string game;  // empty when none was named

@@ -17,6 +17,16 @@ namespace fs = std::filesystem;
 using host::CommandLine;
 using host::Session;
 
+// Those that the build knows, without the ones that it could not finish.
+std::vector<std::string> FindGames(const fs::path& folder) {
+  std::vector<std::string> games = rt::File::ReadAllLines(folder / "games.txt");
+  std::erase_if(games, [&](const std::string& id) {
+    const bool isWhole = fs::exists(folder / id / "catalog.json") && fs::exists(folder / (id + ".dll.bytes"));
+    return !isWhole && !host::GameShelf::IsGame2D(folder, id);
+  });
+  return games;
+}
+
 enum ExitStatus { kFine = 0, kErrors = 1, kWrongArguments = 2 };
 
 // A second host would replace games and saves under the first. The lock lasts as long as the process.
@@ -66,7 +76,7 @@ int main(int count, char** arguments) {
     line = CommandLine::Parse({arguments + 1, arguments + count});
     if (line.help) return std::fputs(kUsage, stdout), kFine;
     if (line.games.empty()) line.games = built / "games";
-    games = rt::File::ReadAllLines(fs::path(line.games) / "games.txt");
+    games = FindGames(line.games);
     if (!line.game.empty() && std::ranges::find(games, line.game) == games.end())
       throw rt::ArgumentException("there is no game \"" + line.game + "\", only " + rt::Join(", ", games));
   } catch (...) {

@@ -168,8 +168,11 @@ void Session::PlayUnseen() {
   Start();
   _stage.LoadGame(_line.game);
   if (WaitForGame()) {
-    for (const CommandLine::Touch& touch : _line.touches) Touch(touch);
-    for (int frame = 0; frame < _line.frames.value_or(kFrameRate); ++frame) RunEvenFrame();
+    auto pass = [this](int frames) {
+      while (frames-- > 0) RunEvenFrame();
+    };
+    for (const CommandLine::Touch& touch : _line.touches) pass(touch.framesBefore), Touch(touch);
+    pass(_line.frames.value_or(kFrameRate));
     if (!_line.picture.empty()) rt::Guarded([&] { WritePicture(_line.picture); });
     if (_line.tree) PrintTree();
   }

@@ -8,6 +8,7 @@
 #include "engine/ui/events/GraphicRaycaster.h"
 #include "engine/ui/events/Handlers.h"
 #include "engine/ui/events/PhysicsRaycaster.h"
+#include "games-2d/touch/TouchEvent.h"
 
 namespace host {
 namespace {
@@ -65,11 +66,13 @@ void WarnOfLostTouches() {
   for (const rt::Ref<rt::Component>& component : rt::SceneManager::FindComponents<rt::Component>()) {
     const auto [hears, forgotten] =
         Hearing::Of<rt::IPointerDownHandler, rt::IPointerUpHandler, rt::IPointerClickHandler, rt::IBeginDragHandler,
-                    rt::IDragHandler, rt::IEndDragHandler>(component);
+                    rt::IDragHandler, rt::IEndDragHandler, Kestrum::Modules::Touch::TouchEvent>(component);
     if (!forgotten.empty())
       rt::LogWarning("This class has rt::" + std::string(forgotten) + ", but not in its RT_BASES", component.Get());
-    const char* obstacle = hears ? FindObstacle(*component->GetSceneObject(), finders) : nullptr;
-    if (obstacle) rt::LogWarning(std::string("This cannot be touched: ") + obstacle, component.Get());
+    const rt::SceneObject& object = *component->GetSceneObject();
+    // Named, since the same words are told only once.
+    if (const char* obstacle = hears ? FindObstacle(object, finders) : nullptr)
+      rt::LogWarning(object.GetName() + " cannot be touched: " + obstacle, component.Get());
   }
 }
 

@@ -8,6 +8,7 @@
 #include "engine/device/Screen.h"
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/scene/SceneObject.h"
+#include "stand-ins/ScriptedHost.h"
 
 namespace host {
 namespace {
@@ -83,7 +84,7 @@ bool Window::ReadInput() {
 static void Resize(int width, int height) {
   rt::Screen::Get().SetResolution(width, height, false);
   if (const auto bridge = rt::SceneObject::Find("/NativePluginEventHandler"))
-    bridge->SendMessage("FOLD_SCREEN_CHANGE", fmt::format(R"({{"x":{},"y":{}}})", width, height), false);
+    rt::ScriptedHost::Tell(*bridge, "FOLD_SCREEN_CHANGE", fmt::format(R"({{"x":{},"y":{}}})", width, height));
 }
 
 void Window::Pass(const SDL_Event& event) {

@@ -12,14 +12,18 @@
 #include "engine/files/ZipWriter.h"
 #include "engine/net/WebRequest.h"
 #include "engine/tasks/Threads.h"
+#include "engine/text/Json.h"
 #include "engine/unpacking/ArchiveUnpacker.h"
 #include "foundation/ksjson/KSJson.h"
 #include "games-2d/sub-app-layer/products/ProductUtil.h"
 #include "services-2d/app-data/SubAppManageUtil.h"
+#include "services/zqv/request/KSServerDataRequest.h"
+#include "sub-apps/sub-app-system/registry/SubAppManUtil.h"
 
 namespace host {
 
 using Kestrum::App::SubAppManageUtil;
+using Kestrum::Nimbo::Product::KSServerDataRequest;
 
 namespace {
 
@@ -34,9 +38,47 @@ std::vector<uint8_t> Zip(const rt::GameFiles& files) {
   return stream->TakeBytes();
 }
 
+std::string Md5(rt::ByteView bytes) { return rt::ToHex(rt::Hash::Of(rt::HashKind::Md5, bytes)); }
+
 template <class T>
 std::string AnswerWith(const T& data) {
   return R"({"status":1,"message":"","data":)" + Kestrum::Brio::KSJson::Serialize(data) + "}";
+}
+
+using Values = rt::OrderedMap<std::string, rt::Box>;
+
+// Passes a game's request on to the server that it names.
+rt::Task<std::string> Relay(std::string arguments, bool isPost) {
+  auto read = [&](const char* name) { return rt::ScriptedHost::ReadArgument(arguments, name); };
+  auto readValues = [&](const char* name) {
+    rt::OrderedMap<std::string, std::string> texts;
+    const std::string json = read(name);
+    if (!json.empty())
+      for (const auto& [key, value] : rt::FromJson<Values>(json)) texts[key] = value.ToString();
+    return texts;
+  };
+  const std::string url = read("url"), body = read("post_params");
+  const auto request =
+      isPost ? rt::WebRequest::Post(url, std::vector<uint8_t>(body.begin(), body.end()), "application/json")
+             : rt::WebRequest::Get(KSServerDataRequest::StitchQueryString(url, readValues("get_params")));
+  for (const auto& [name, value] : readValues("headers")) request->SetHeader(name, value);
+  co_await request->Send();
+  if (request->GetResult() == rt::WebResult::Success) co_return request->GetText();
+  co_return rt::ToJson(Values{{"status", 0}, {"message", request->GetError()}});
+}
+
+// The 2D layer names the message that is to bring the answer.
+bool IsFrom2D(const std::string& request) { return !rt::ScriptedHost::ReadArgument(request, "callbackType").empty(); }
+
+rt::Task<> Answer(std::string request, bool isPost, std::string list) {
+  auto read = [&](const char* name) { return rt::ScriptedHost::ReadArgument(request, name); };
+  const bool isForMaker = read("url").find("." + KSServerDataRequest::MainstayDomain + "/") != std::string::npos;
+  const std::string answer = isForMaker ? list : co_await Relay(request, isPost);
+  if (IsFrom2D(request))
+    rt::ScriptedHost::SendMessage(read("callbackType"), read("callbackName"), answer);
+  else
+    rt::ScriptedHost::Send("NativePluginEventHandler", "SERVER_DATA_EXCHANGE_CALLBACK",
+                           "{\"" + read("callback_key") + "\":" + answer + "}");
 }
 
 }  // namespace
@@ -46,23 +88,15 @@ GameShelf::GameShelf(std::string built, std::string phone, std::string language,
     : _built(std::move(built)), _phone(std::move(phone)), _language(std::move(language)), _server(server) {
   _offers->fileDomainList = {{kCloud, server.GetUrl("/")}};
   _list2D.subPackageData.emplace();
-  // Whatever is asked, the answer is the list of all games. The 2D layer names the message that is to bring it.
-  auto answerLater = [this](const std::string& request) {
-    auto read = [&](const char* name) { return rt::ScriptedHost::ReadArgument(request, name); };
-    const std::string type = read("callbackType"), name = read("callbackName");
-    const std::string games =
-        type.empty() ? "{\"" + read("callback_key") + "\":" + AnswerWith(_offers) + "}" : AnswerWith(_list2D);
-    rt::PostToMainThread([=] {
-      if (type.empty())
-        rt::ScriptedHost::Send("NativePluginEventHandler", "SERVER_DATA_EXCHANGE_CALLBACK", games);
-      else
-        rt::ScriptedHost::SendMessage(type, name, games);
+  host.Answer("base/getBaseUrl", KSServerDataRequest::GetMainstayBaseUrl("packages", 0, false));
+  for (const bool isPost : {false, true}) {
+    host.AnswerWith(isPost ? "base/postRequest" : "base/getRequest", [this, isPost](const std::string& request) {
+      // Whatever the maker's servers are asked, they answer with the list of all games. 2D games have one of their own.
+      const std::string list = IsFrom2D(request) ? AnswerWith(_list2D) : AnswerWith(_offers);
+      rt::PostToMainThread([=] { Answer(request, isPost, list).Forget(); });
+      return std::optional<std::string>("");
     });
-    return std::optional<std::string>("");
-  };
-  host.Answer("base/getBaseUrl", server.GetUrl());
-  host.AnswerWith("base/getRequest", answerLater);
-  host.AnswerWith("base/postRequest", answerLater);
+  }
 }
 
 std::string GameShelf::GetFolder(const std::string& id) const {
@@ -106,7 +140,14 @@ rt::GameFiles GameShelf::ReadAll(const std::string& id) const {
   return files;
 }
 
-void GameShelf::Install(const std::string& id) const { rt::WriteFiles(ReadAll(id), GetFolder(id)); }
+void GameShelf::Install(const std::string& id) const {
+  rt::WriteFiles(ReadAll(id), GetFolder(id));
+  if (IsGame2D(id)) return;
+  // A game counts as incomplete without it.
+  using Kestrum::Nimbo::SubAppSys::SubAppManUtil;
+  const SubAppManUtil::FileHashes record{{"default", Md5(Zip(ReadContent(id)))}, {"code", Md5(Zip(ReadCode(id)))}};
+  rt::File::WriteAllText(rt::Path::Combine(GetFolder(id), SubAppManUtil::HASH_FILE), rt::ToJson(record));
+}
 
 void GameShelf::RemoveIfOutdated(const std::string& id) const {
   const std::string folder = GetFolder(id);
@@ -121,7 +162,7 @@ void GameShelf::RemoveIfOutdated(const std::string& id) const {
 
 GameShelf::Offered GameShelf::Serve(const std::string& name, std::vector<uint8_t> bytes) {
   _server.Answer("/" + name, {.body = std::string(bytes.begin(), bytes.end())});
-  return {rt::ToHex(rt::Hash::Of(rt::HashKind::Md5, bytes)), int64_t(bytes.size()), {{kCloud, name}}};
+  return {Md5(bytes), int64_t(bytes.size()), {{kCloud, name}}};
 }
 
 void GameShelf::Offer(const std::string& id, double seconds) {
@@ -130,10 +171,7 @@ void GameShelf::Offer(const std::string& id, double seconds) {
     _offers2D[id] = Serve(id + ".zip", Zip(content));
     return List2D(id);
   }
-  App::Main::SubPackageData game;
-  game.subPackageID = game.packageIdent = game.name = id;
-  auto& info = game.subPackageFileInfo;
-  info.subPackageVerCode = kVersion;
+  auto& info = List(id).subPackageFileInfo;
   Offered archive = Serve(id + ".content.zip", Zip(content));
   if (seconds > 0)
     _server.Misbehave("/" + id + ".content.zip", {.bytesPerSecond = int64_t(double(archive.size) / seconds)});
@@ -142,7 +180,16 @@ void GameShelf::Offer(const std::string& id, double seconds) {
   info.codeFileMD5 = archive.hash, info.codeFileSize = archive.size, info.codeFileUrlData = archive.urls;
   info.configFileData =
       Serve(id + ".struct.json", std::ranges::find(content, kStructure, &rt::GameFile::name)->bytes).urls;
-  _offers->subPackageData.push_back(game);
+}
+
+App::Main::SubPackageData& GameShelf::List(const std::string& id) {
+  auto& games = _offers->subPackageData;
+  const auto known = std::ranges::find(games, id, &App::Main::SubPackageData::packageIdent);
+  if (known != games.end()) return *known;
+  App::Main::SubPackageData game;
+  game.subPackageID = game.packageIdent = game.name = id;
+  game.subPackageFileInfo.subPackageVerCode = kVersion;
+  return games.emplace_back(std::move(game));
 }
 
 // The 2D layer wants an archive for each part and language. Ours holds them all.
@@ -171,7 +218,7 @@ rt::Task<> GameShelf::Fetch(std::string url, std::string hash, std::string folde
   const auto request = rt::WebRequest::Get(url);
   co_await request->Send();
   if (request->GetResult() != rt::WebResult::Success) throw rt::IOException(url + ": " + request->GetError());
-  if (rt::ToHex(rt::Hash::Of(rt::HashKind::Md5, request->GetBytes())) != hash)
+  if (Md5(request->GetBytes()) != hash)
     throw rt::InvalidDataException(url + " is damaged");
   const std::string archive = folder + ".zip", unpacked = folder + ".new";
   rt::File::WriteAllBytes(archive, request->GetBytes());

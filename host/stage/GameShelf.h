@@ -28,6 +28,8 @@ class GameShelf {
   void RemoveIfOutdated(const std::string& id) const;
   // On the server, which takes so many seconds for it.
   void Offer(const std::string& id, double seconds = 0);
+  // The server's list names all 3D games, also those that it does not offer here.
+  App::Main::SubPackageData& List(const std::string& id);
 
   // Has the host app itself install a 2D game from the server, if it is not on the phone.
   rt::Task<> Fetch(std::string id) const;

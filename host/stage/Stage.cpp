@@ -148,6 +148,7 @@ Stage::Stage(Options options)
     for (const std::string& id : games) _games->RemoveIfOutdated(id);
   for (const std::string& id : options.installed) {
     if (!rt::Directory::Exists(_games->GetFolder(id))) _games->Install(id);
+    if (!_games->IsGame2D(id)) _games->List(id);
   }
   for (const std::string& id : options.offered) _games->Offer(id, options.downloadSeconds);
   // Our server has another address each time. What the app has kept of its answers would lead nowhere.

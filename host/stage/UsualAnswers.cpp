@@ -33,8 +33,8 @@ constexpr std::pair<const char*, const char*> kFacts[] = {
     {"business/getAppAge", "5"},
     {"business/getConfig", ""},
     {"business/isDomesticChannelInternationalApp", "false"},
-    {"business/isInspireOpen", "false"},
-    {"business/isPlayInspireVideo", "false"},
+    {"business/isInspireOpen", "true"},
+    {"business/isPlayInspireVideo", "true"},
     {"custom/getDns", "127.0.0.1"},
     {"util/getAge4Umeng", "5"},
     {"util/getAvailMemory", "2147483648"},
@@ -73,7 +73,6 @@ constexpr const char* kOrders[] = {
     "business/rejectedInspireVideo",
     "business/requestAdList",
     "business/setGameSoundSetting",
-    "business/showInspireVideo",
     "business/showParentCenter",
     "business/showRest",
     "game/embedGameStatus",
@@ -122,6 +121,17 @@ void KeepTexts(rt::ScriptedHost& host) {
   });
 }
 
+// A film for a reward is watched to its end, in the frame after it was asked for.
+void AnswerFilms(rt::ScriptedHost& host) {
+  host.AnswerWith("business/showInspireVideo", [](const std::string&) {
+    rt::PostToMainThread([] {
+      rt::ScriptedHost::Send(Kestrum::Zaziv::DizerUzevudu::OBJECT_NAME, "REWARD_INCENTIVE_VIDEO_BACK", "1");
+      rt::ScriptedHost::Send(Kestrum::Zaziv::DizerUzevudu::OBJECT_NAME, "REWARD_CALLBACK_CLOSE_NAME", "");
+    });
+    return std::nullopt;
+  });
+}
+
 }  // namespace
 
 void GiveUsualAnswers(rt::ScriptedHost& host, const std::string& language) {
@@ -139,6 +149,7 @@ void GiveUsualAnswers(rt::ScriptedHost& host, const std::string& language) {
   AnswerForCoins(host);
   KeepTexts(host);
   AnswerParentalGate(host, true);
+  AnswerFilms(host);
   rt::AnswerUnzip(host);
   rt::HostDownloader::Install(host);
 }

@@ -2,6 +2,7 @@
 
 #include "engine/device/Application.h"
 #include "engine/device/InputFeed.h"
+#include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
 #include "tests/kitchen/Toys.h"
 #include "tests/platform/RunningApp.h"
@@ -99,6 +100,33 @@ TEST_F(KitchenTest, FruitBecomesJuiceAndAllIsThereTheNextTime) {
   EnterKitchen();
   EXPECT_EQ(GetInventory(), before);
   Draw("kitchen");
+}
+
+TEST_F(KitchenTest, AToyCanBeTakenAgainWhereverItWasDropped) {
+  EnterKitchen();
+  const Ref<SWEntity> cup = Find("cup"), orange = Find("orange");
+  for (const Ref<SWEntity>& each : GetEntities())
+    if (each != cup && each != orange && Holds("cup orange kiwi strawberry", each->GetEntityId()))
+      SimWorldMan::Destroy(each, true);
+  auto seen = [](const Ref<SWEntity>& toy) { return ScreenOf(toy->GetComponent<rt::Collider>()->GetBounds().center); };
+  int count = 0;
+  for (float y = 60; y < 720; y += 75)
+    for (float x = 45; x < 1280; x += 85) {
+      const bool isCup = ++count % 2;
+      const Ref<SWEntity>& toy = isCup ? cup : orange;
+      Drag(seen(toy), {x, y});
+      loop.Pass(1);
+      const Vector3 place = toy->GetTransform()->GetPosition();
+      InputFeed::TouchDown(0, seen(toy));
+      loop.Step();
+      InputFeed::TouchMove(0, {isCup ? 250.f : 1000.f, 120});
+      loop.Step();
+      ASSERT_EQ(OrEmpty(toy->GetEntityData()->GetCurrentState()), "Drag")
+          << toy->GetEntityId() << " was dropped at " << x << ", " << y << " and cannot be taken from " << place.x
+          << " " << place.y << " " << place.z;
+      InputFeed::TouchUp(0);
+      loop.Pass(1);
+    }
 }
 
 // KESTRUM_MONKEY is for how many seconds it plays, 40 without, and KESTRUM_SEED what it does.

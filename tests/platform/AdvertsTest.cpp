@@ -80,6 +80,7 @@ TEST_F(AdvertsTest, ABannerWaitsForASpareFrameAndOnlyTheLastShowCounts) {
 
 TEST_F(AdvertsTest, ARewardIsGivenOnceAndNothingIsShownShortOfMemory) {
   Enter();
+  stage.GetHost().Answer("business/showInspireVideo", std::nullopt);  // and no word of its end
   stage.GetHost().ClearCalls();
   std::string heard;
   auto show = [&] {

@@ -18,6 +18,7 @@
 #include "games-2d/network/HostData.h"
 #include "games-2d/screens/Interstitial.h"
 #include "games-2d/sub-app-layer/download/SubAppDownloadManager.h"
+#include "scene-tools/simple-animation/SimpleAnimationDatabase.h"
 #include "scripting/quilox/lib/motions/Easing.h"
 #include "services-2d/app-data/Info.h"
 #include "services/analytics/Analytics.h"
@@ -34,6 +35,7 @@
 namespace test {
 namespace {
 
+using Animations = Kestrum::Nimbo::SimpleAnim::SimpleAnimationDatabase;
 using Kestrum::Nimbo::SubAppSys::SuperDownload::ISubAppSuperDownloadProvider;
 using Kestrum::Nimbo::SubAppSys::SuperDownload::SubAppSuperDownloadMan;
 using IAudioChannel = ZQV::Aud::IAudioChannel;
@@ -137,6 +139,9 @@ const std::vector<Setting> kSettings = {
         "the scripts' usual ease", &Quillfox::Lib::Tween::GetDefault,
         [](const auto& ease) { Quillfox::Lib::Tween::SetDefault(ease); }, nullptr),
     PROPERTY(Quillfox::Lib::Tween, DefaultReversed, nullptr),
+    Make(
+        "an animation", [] { return bool(Animations::Find("hop", "mine")); },
+        [](bool) { Animations::Load(R"([{"name":"hop"}])", "mine"); }, true),
     VARIABLE(Kestrum::App::Info::IsAllowExit, false),
     VARIABLE(Kestrum::Modules::Localization::LocalizationHelper::Code, "fr"),
     VARIABLE(Kestrum::Modules::Data::GamePersistHelper::platformSystemClass, "mine"),

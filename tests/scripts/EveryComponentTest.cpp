@@ -10,7 +10,6 @@ namespace {
 const std::multimap<std::string_view, std::vector<std::string_view>> kOthers{
     {"needs other objects, assets or names from its author",
      {"App.Main.LocalizationText",
-      "App.Main.LookToTarget",
       "App.Main.TinyModule.CandyFloss.CandyFlossFreeUnitGroup",
       "Kestrum.GamePlay.LookAtTarget",
       "Kestrum.Modules.External.Slice2D.Slicer2D",
@@ -56,7 +55,6 @@ const std::multimap<std::string_view, std::vector<std::string_view>> kOthers{
       "Kestrum.Modules.SubAppSys.World.WorldPanelTest", "Tovu.E3D.GoogleGAD.GoogleAssetDeliveryScript",
       "ZQV.Impl.Aud.Master.MultiTrackAudio", "ZQV.Impl.Aud.Master.TempoAudio"}},
     {"every object has one", {"rt.Transform"}},
-    {"gives the camera another lens", {"Kestrum.Nimbo.ScreenAdapter.VirtualCamera"}},
     {"is there once, so that a copy goes",
      {"App.Main.TweenTokenManager", "Kestrum.Brio.Lib.SceneTrans", "Kestrum.Modules.External.Slice2D.SliceManager",
       "Kestrum.Nimbo.PerformanceControl.PerformanceController", "Kestrum.Nimbo.ScrollPanel.TimerSystem",

@@ -70,7 +70,7 @@ TEST_F(ExtrasTest, AnInteractionPlaysItsFilmOnATextureBorrowedOrByItself) {
     ASSERT_TRUE(Await("end"));
     play();
     Pass(2.5);
-    EXPECT_EQ(heard, isListed ? "start end " : "start end start end start end ");
+    EXPECT_EQ(heard, "start end start end start end ");
   }
 }
 
@@ -108,7 +108,9 @@ TEST_F(ExtrasTest, OverlaysFollowByTimeOrByCompletionUntilTheMusicIsInterrupted)
   EXPECT_EQ(listen(2), "");
   music->Play();
   EXPECT_EQ(listen(0.4), "morning,");
-  EXPECT_EQ(listen(5), "morning,noon,evening,morning,");
+  ASSERT_TRUE(loop.RunUntil([] { return Music() == "noon"; }));
+  music->SmallerInteractComplete();  // the child is done, and the music goes on
+  EXPECT_EQ(listen(5), "noon,evening,morning,");
 
   music->VideoStop(0);
   music->VideoStart(0);

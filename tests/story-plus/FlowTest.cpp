@@ -2,6 +2,7 @@
 #include "engine/ui/CanvasGroup.h"
 #include "play/story-plus/Transitions.h"
 #include "play/story-plus/controls/JumpPrefabs.h"
+#include "play/story-plus/controls/StoryLessonsProgress.h"
 #include "play/story-plus/routines/CoroutineManage.h"
 #include "tests/story-plus/Fable.h"
 
@@ -295,6 +296,16 @@ TEST_F(FlowTest, APausedStoryKeepsItsPlayButton) {
   EXPECT_EQ(Shown(), "Back Play Slide Lessons");
 }
 
+TEST_F(FlowTest, TheFilmFitsAnUnfoldedPhoneAndNoMarkersLieOverItBeforeOneIsLit) {
+  Keep({0, 1, 4});
+  Begin();
+  ASSERT_TRUE(Await("1"));
+  EXPECT_EQ(Controls()->CanvasGroupNormal->alpha, 0);
+  rt::Screen::Get().SetResolution(240, 180);
+  loop.Step();
+  EXPECT_EQ(Films()->currentVideoData->VideoPlayer->fit, rt::VideoFit::Horizontally);
+}
+
 TEST_F(FlowTest, TapsShowAndHideTheControlsWhichAlsoHideByThemselves) {
   Keep({2, 1});
   Unlock();
@@ -388,7 +399,11 @@ TEST_F(FlowTest, InEnglishTheLearningPanelIsShorterAndAStoryWithoutLengthComplet
     Segment(index)->IsUseLessonsJump = true;
     Segment(index)->VideoLenth = 0;
   }
+  const auto caption = The<Plus::StoryLessonsProgress>()->LearnSmallerText_en = rt::New<rt::SceneObject>();
+  caption->SetActive(false);
   Begin();
+  ASSERT_TRUE(Await("0"));
+  EXPECT_TRUE(caption->GetActiveSelf());
   for (const auto& [part, seconds] : {std::pair<std::string, double>{"Learn", 4.1}, {"Practice", 4.6}}) {
     ASSERT_TRUE(loop.RunUntil([&] { return Find(part + "Panel")->GetActiveSelf(); }));
     const double start = Now();
@@ -448,6 +463,21 @@ TEST_F(FlowTest, ASceneThatIsStillThereIsEnteredAgainAfterItHasGone) {
   EXPECT_TRUE(!first && Find("Puddle") && Index() == 1);
   MaskStoryEvent::MaskInteractiveBack(0);
   ASSERT_TRUE(Await("completed"));
+}
+
+TEST_F(FlowTest, TwoSegmentsThatLeadIntoOneSceneLightAMarkerEach) {
+  Segment(1)->InteractiveType = Plus::kBigInteraction;
+  Segment(1)->BigInteractiveName = kMeadow;
+  Segment(3)->IsUseTransiction = false;
+  Keep({1, 3, 4});
+  Begin();
+  for (const bool isSecond : {false, true}) {
+    ASSERT_TRUE(AwaitScene());
+    StoryEvent::BigInteractiveBack();
+    ASSERT_TRUE(Await(isSecond ? "2" : "1"));
+    EXPECT_TRUE(Find("PuddleLit")->GetActiveSelf());
+    EXPECT_EQ(Find("MeadowLit")->GetActiveSelf(), isSecond);
+  }
 }
 
 TEST_F(FlowTest, AReturnThatKillsABounceLeavesTheButtonsFree) {

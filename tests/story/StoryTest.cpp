@@ -172,6 +172,8 @@ TEST_F(StoryTest, AJumpLoadsTheFilmsAnewAndTheLastInteractionIsReachedToo) {
   Begin({kFilm, kFilm, kFilm, kBig});
   ASSERT_TRUE(Await("film0"));
   const auto player = StoryVideoPlayerManager::GetIns();
+  const auto nodes = player->GetSceneObject()->GetComponentsInChildren<StoryInteractiveNode>(true);
+  EXPECT_EQ(std::ranges::count_if(nodes, [](const auto& node) { return node->GetSceneObject()->GetActiveSelf(); }), 1);
   player->EnterBigInteractive(3);
   EXPECT_TRUE(player->IsFastForward());
   ASSERT_TRUE(Await("big"));
@@ -216,19 +218,29 @@ TEST_F(StoryTest, AStoryThatWasHiddenGoesOnWhereItWas) {
   EXPECT_TRUE(loop.RunUntil([&] { return reported > 0; }));
   EXPECT_GT(reported, 0.35);
   EXPECT_TRUE(Await("film1 completed"));
+  for (bool shown : {false, true}) {
+    StoryVideoPlayerManager::GetIns()->GetSceneObject()->SetActive(shown);
+    Pass(0.5);
+  }
+  EXPECT_EQ(heard, "film0 film1 completed") << "no film is told of a story that is over";
 }
 
-TEST_F(StoryTest, AFilmThatTheBackgroundEndsLeavesItsMusicToTheNext) {
+TEST_F(StoryTest, AFilmThatTheBackgroundOrTheChildEndsLeavesItsMusicToTheNext) {
   Enter();
-  auto& music = StoryBgmManager::GetIns()->BgmOptions;
-  for (int i : {0, 1}) music.at(i) = {.Bgm = music[i].Bgm, .VideoIndex = 0, .Time = 0.2 + i * 0.3, .IsLoop = true};
-  Begin({kFilm, kFilm});
-  ASSERT_TRUE(Await("film0"));
-  while (Film()->GetFrame() < 1) loop.StepWithWorkers();
-  EXPECT_FALSE(Music());
-  for (bool paused : {true, false}) rt::Application::SetPaused(paused);
-  ASSERT_TRUE(Await("film1"));
-  EXPECT_TRUE(Music() && Music()->IsPlaying() && Music()->GetKey() == "second");
+  for (const bool isIdle : {false, true}) {
+    Reload();
+    auto& music = StoryBgmManager::GetIns()->BgmOptions;
+    for (int i : {0, 1})
+      music.at(i) = {.Bgm = music[i].Bgm, .VideoIndex = isIdle, .Time = 0.3 + i * 0.3, .IsLoop = true};
+    Begin({kFilm, {}, kFilm});
+    ASSERT_TRUE(Await(isIdle ? "film1" : "film0"));
+    while (Film()->GetFrame() < 1) loop.StepWithWorkers();
+    EXPECT_FALSE(Music());
+    if (isIdle) StoryEvent::LittleInteractiveComplete();
+    for (bool paused : {true, false}) rt::Application::SetPaused(paused);
+    ASSERT_TRUE(Await(isIdle ? "film2" : "film1"));
+    EXPECT_TRUE(Music() && Music()->IsPlaying() && Music()->GetKey() == "second") << isIdle;
+  }
 }
 
 TEST_F(StoryTest, ThePieceThatSoundsFadesOutAtItsLastSegment) {
@@ -349,10 +361,17 @@ TEST_F(StoryTest, TwoInteractionsInARowShareAPropAndADoubledMessageSkipsNone) {
   Enter();
   const std::string films = stage.GetInstalledGames() + "/tale/res/video/en/";
   rt::File::Copy(films + "video_2_idle.mp4", films + "video_3_idle.mp4");
-  const InteractiveParameter carry{.LittleInteractive = Find("/Props", "Carry")};
-  const auto prop = carry.LittleInteractive->GetComponent<DragInteractive>()->Prop->GetTransform();
-  prop->SetParent(nullptr);
-  Begin({kFilm, carry, carry});
+  const auto carry = Find("/Props", "Carry")->GetComponent<DragInteractive>();
+  const auto prop = carry->Prop->GetTransform();
+  for (const auto& body : {carry->Prop, carry->Hit}) body->GetTransform()->SetParent(nullptr);
+  prop->SetLocalScale({1.5f, 1.5f, 1.5f});
+  const auto plain = rt::New<rt::SceneObject>("Plain");  // no element of the UI
+  plain->SetActive(false);
+  const auto drag = plain->AddComponent<DragInteractive>();
+  drag->Camera = carry->Camera;
+  drag->Prop = carry->Prop;
+  drag->Hit = carry->Hit;
+  Begin({kFilm, {.LittleInteractive = carry->GetSceneObject()}, {.LittleInteractive = plain}});
   ASSERT_TRUE(Await("film1"));
   for (const char* after : {"film0 small1 film1 small2 film2", "film0 small1 film1 small2 film2 completed"}) {
     Pass(0.8);
@@ -362,6 +381,7 @@ TEST_F(StoryTest, TwoInteractionsInARowShareAPropAndADoubledMessageSkipsNone) {
     Swipe({from.x, from.y}, {basket.x, basket.y});
     Pass(0.3);
     EXPECT_EQ(heard, after);
+    EXPECT_EQ(prop->GetLocalScale().x, 1.5f);
   }
 
   Reload();
@@ -378,16 +398,32 @@ TEST_F(StoryTest, TwoInteractionsInARowShareAPropAndADoubledMessageSkipsNone) {
 
 TEST_F(StoryTest, AnInteractionThatNobodyCouldPlayCountsAsDone) {
   Enter();
-  for (const char* name : {"Carry", "Rub"}) {
+  for (const std::string missing : {"a Camera", "an Area", "a Prop that"}) {
     Reload();
-    const auto thing = Find("/Props", name);
-    if (const auto drag = thing->GetComponent<DragInteractive>()) drag->Camera = nullptr;
-    if (const auto rub = thing->GetComponent<TouchInteractive>()) rub->IsAreaLimit = true;
+    log.Clear();
+    const auto thing = Find("/Props", missing == "an Area" ? "Rub" : "Carry");
+    if (missing == "a Camera") thing->GetComponent<DragInteractive>()->Camera = nullptr;
+    if (missing == "an Area") thing->GetComponent<TouchInteractive>()->IsAreaLimit = true;
+    if (missing == "a Prop that") thing->GetComponent<DragInteractive>()->Prop = Find("/Things", "Tap");  // an overlay
     Begin({kFilm, {.LittleInteractive = thing}, kFilm});
-    EXPECT_TRUE(Await("film2 completed")) << name;
+    EXPECT_TRUE(Await("film2 completed")) << missing;
+    EXPECT_PRED2(Holds, testing::PrintToString(log.Lines(rt::LogType::Error)), "counts as done: it needs " + missing);
   }
-  const Lines errors = log.Lines(rt::LogType::Error);
-  EXPECT_EQ(std::ranges::count_if(errors, [](const auto& line) { return Holds(line, "counts as done"); }), 2);
+}
+
+TEST_F(StoryTest, ASmallInteractionIsOneAlsoAfterABigOne) {
+  Enter();
+  Begin({kBig, {}});
+  ASSERT_TRUE(Await("big"));
+  StoryEvent::BigInteractiveBack();
+  ASSERT_TRUE(Await("done"));
+  Pass(0.5);
+  Swipe({5, 5}, {5, 5});
+  StoryVideoPlayerManager::GetIns()->EnterBigInteractive(0);
+  Pass(0.5);
+  EXPECT_FALSE(Controls()->PauseButton->GetActiveInHierarchy());
+  StoryEvent::LittleInteractiveComplete();
+  EXPECT_TRUE(Await("film1 exit done completed"));
 }
 
 TEST_F(StoryTest, HooksTakeThePlaceOfTheMaskAndTheBackKeyReturnsOnAForeignChannel) {

@@ -9,7 +9,7 @@ static std::filesystem::path GetBuild() {
   return std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
 }
 
-std::string GetBuiltGames() { return GetBuild() / "games"; }
+std::string GetBuiltGames() { return GetBuild() / "test-games"; }
 
 std::string GetBuiltProgram(const std::string& name) { return "'" + (GetBuild() / "bin" / name).string() + "'"; }
 

@@ -1,5 +1,6 @@
 #include "engine/core/text/Text.h"
 #include "engine/device/InputFeed.h"
+#include "engine/files/File.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/Text.h"
@@ -13,11 +14,12 @@ namespace {
 
 using Lines = std::vector<std::string>;
 
-// Plays the sample game as a child does who knows all cards.
+// Plays the sample game as a child does who knows all cards. The other hand rests on the screen.
 class PairsTest : public testing::Test {
  protected:
   PairsTest() {
     stage.Start();
+    rt::InputFeed::TouchDown(0, {3, 3});
     loop.Step();
   }
   void TearDown() override {
@@ -35,14 +37,12 @@ class PairsTest : public testing::Test {
   }
   void Touch(const rt::Ref<rt::SceneObject>& object) {
     ASSERT_TRUE(object);
-    rt::InputFeed::TouchDown(0, rt::Camera::GetMain()->WorldToScreenPoint(object->GetTransform()->GetPosition()).XY());
+    rt::InputFeed::TouchDown(1, rt::Camera::GetMain()->WorldToScreenPoint(object->GetTransform()->GetPosition()).XY());
     loop.Pass(0.05);
-    rt::InputFeed::TouchUp(0);
+    rt::InputFeed::TouchUp(1);
     loop.Pass(0.5);
   }
-  static std::string Read(const char* path) {
-    return rt::SceneObject::Find(path)->GetComponent<rt::Text>()->GetText();
-  }
+  static std::string Read(const char* path) { return rt::SceneObject::Find(path)->GetComponent<rt::Text>()->GetText(); }
   // The cards on the table, by their animals.
   static std::multimap<std::string, rt::Ref<rt::SceneObject>> FindCards() {
     std::multimap<std::string, rt::Ref<rt::SceneObject>> cards;
@@ -94,6 +94,32 @@ TEST_F(PairsTest, IsWonKeepsTheBestAndEndsWithTheReward) {
   EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines{});
   EXPECT_EQ(log.Lines(rt::LogType::Error), Lines{});
   EXPECT_FALSE(log.Contains("still held")) << "functions of a game are kept beyond its end";
+}
+
+TEST_F(PairsTest, BeginsAfterASpokenTitleAndWhenAScriptOpensItAnew) {
+  const std::string title = stage.GetStorage() + "/title.wav";
+  rt::File::WriteAllText(title, "no sound");
+  std::string message = stage.WriteLoadMessage("pairs");
+  message = rt::Replace(message, R"("titleAudioPath":"")", R"("titleAudioPath":")" + title + "\"");
+  message = rt::Replace(message, R"("packageType":"1")", R"("packageType":"2")");
+  rt::ScriptedHost::SendAction("LoadGame", message);
+  ASSERT_TRUE(WaitFor("1"));
+  rt::ScriptedHost::SendAction("StartGame");
+  ASSERT_TRUE(loop.RunUntil([] { return rt::SceneManager::GetActiveScene()->GetName() == "Pairs"; }));
+  loop.Pass(1.5);
+  auto cards = FindCards();
+  ASSERT_EQ(cards.size(), 12u);
+  Touch(cards.begin()->second);
+  Touch(cards.rbegin()->second);
+  EXPECT_EQ(Read("/Canvas/Turns/Number"), "1");
+
+  Kestrum::Framework::Luas::LuaManager::GetInstance()->SafeDoString(
+      "Kestrum.Modules.SubAppSys.SubAppInfo.LoadModuleAsync('pairs', '')", "test");
+  loop.Pass(3);
+  EXPECT_EQ(Read("/Canvas/Turns/Number"), "0");
+  EXPECT_EQ(FindCards().size(), 12u);
+  stage.ExitGame();
+  EXPECT_TRUE(WaitFor("100"));
 }
 
 }  // namespace

@@ -97,8 +97,7 @@ void AnimatedPose::Cover() {
 
 void AnimatedPose::CoverEnds() {
   for (const End& end : std::exchange(_ends, {}) | std::views::reverse)
-    if (!end.number->value && end.number->target.Get() == end.number->written)
-      end.number->Cover(end.value, end.weight);
+    if (!end.number->value && end.number->target.Get() == end.number->written) end.number->Cover(end.value, end.weight);
 }
 
 void AnimatedPose::Write() {

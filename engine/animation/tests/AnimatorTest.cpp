@@ -305,7 +305,8 @@ TEST_F(AnimatorTest, AnglesFadeAlongTheShorterWay) {
 
 TEST_F(AnimatorTest, WhatNoStateMovesGoesBackToItsRest) {
   animator->controller->upperLayers = {{"Arms", 0.5f}};
-  animator->controller->states = {{"Hop", Holding(4)}, {"Wave", clip}, {"Rest", nullptr, 1, 1}, {"Lift", Holding(8), 1, 1}};
+  animator->controller->states = {
+      {"Hop", Holding(4)}, {"Wave", clip}, {"Rest", nullptr, 1, 1}, {"Lift", Holding(8), 1, 1}};
   const Ref<Transform> hero = animator->GetTransform();
   hero->SetLocalPosition({2, 0, 0});
   EXPECT_EQ(XAfter(0.25), 4);

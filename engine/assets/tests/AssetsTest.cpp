@@ -366,6 +366,15 @@ TEST_F(AssetsTest, ScenesLoadAtOnce) {
   loop.Run(wanted->GetTask());
   EXPECT_TRUE(SceneObject::Find("Sun"));
   EXPECT_EQ(Assets::LoadSceneAsync("none.scene", "hall", LoadSceneMode::Single)->GetStatus(), AssetStatus::Failed);
+
+  // By its name, also when its bundle is not open.
+  wanted->Unload();
+  Assets::Start("hall");
+  for (const char* name : {"night", "day", "night"}) {
+    SceneManager::LoadScene("__Empty__");
+    EXPECT_EQ(SceneManager::LoadScene(name)->GetName(), name);
+  }
+  EXPECT_TRUE(SceneObject::Find("Moon"));
 }
 
 TEST_F(AssetsTest, AHandleWhoseSceneIsReplacedAsItWakesReleasesItself) {

@@ -37,6 +37,7 @@ const ShaderValue* FindIn(const std::array<const ShaderValues*, 4>& sources, int
   return nullptr;
 }
 
+// Whether triangles turn round.
 bool IsMirrored(const Matrix4x4& m) {
   return Dot(Cross(m.GetColumn(0).XYZ(), m.GetColumn(1).XYZ()), m.GetColumn(2).XYZ()) < 0;
 }
@@ -273,18 +274,24 @@ void Executor::Use(Program& program, const Sources& sources, const Matrix4x4& ma
 
 template <class F>
 void Executor::DrawPasses(const Ref<Material>& material, int pass, const Matrix4x4& matrix, const ShaderValues* values,
-                          bool instanced, F draw, const Ref<Shader>& overrideShader) {
+                          const std::vector<Matrix4x4>* instances, F draw, const Ref<Shader>& overrideShader) {
   if (!material || !material->GetShader()) return;
   UseCameraTargetIfNone();
   Shader& shader = overrideShader ? *overrideShader : *material->GetShader();
   int count = static_cast<int>(shader.GetPasses().size());
   if (pass >= count)
     throw ArgumentOutOfRangeException("pass", fmt::format("The shader '{}' has no pass {}", shader.GetName(), pass));
-  glFrontFace(IsMirrored(matrix) != Winding::isInverted ? GL_CCW : GL_CW);
+  const bool isMirrored = IsMirrored(matrix);
+  glFrontFace(isMirrored != Winding::isInverted ? GL_CCW : GL_CW);
+  // Where some copies are mirrored and others are not, no side can be left out.
+  const bool needsBothSides =
+      instances && std::ranges::any_of(*instances, [&](const Matrix4x4& m) { return IsMirrored(m) != isMirrored; });
   for (int i = std::max(pass, 0); i < (pass < 0 ? count : pass + 1); ++i) {
-    Program* program = Prepare(shader, i, material->keywords, ShaderGlobals::GetKeywords(), instanced);
+    Program* program = Prepare(shader, i, material->keywords, ShaderGlobals::GetKeywords(), instances != nullptr);
     if (!program) continue;
-    ApplyState(shader.GetPasses()[i].state);
+    PassState state = shader.GetPasses()[i].state;
+    if (needsBothSides) state.cull = CullMode::Off;
+    ApplyState(state);
     Use(*program, {values, &material->values, &shader.GetDefaults(), &ShaderGlobals::GetValues()}, matrix);
     draw();
   }
@@ -302,7 +309,7 @@ void Executor::Do(const command::DrawMesh& c) {
   if (!c.mesh || c.subMesh >= c.mesh->GetSubMeshCount() || c.mesh->GetSubMeshes()[c.subMesh].indexCount == 0) return;
   DeviceMesh& own = Prepare(*c.mesh);
   DrawPasses(
-      c.material, c.pass, c.matrix, c.values.get(), false,
+      c.material, c.pass, c.matrix, c.values.get(), nullptr,
       [&] {
         glBindVertexArray(own.layout);
         DrawSubMesh(*c.mesh, c.subMesh, 1);
@@ -324,7 +331,7 @@ void Executor::Do(const command::DrawInstanced& c) {
                           reinterpret_cast<const void*>(column * sizeof(Vector4)));
     glVertexAttribDivisor(location, 1);
   }
-  DrawPasses(c.material, c.pass, c.matrices[0], c.values.get(), true, [&] {
+  DrawPasses(c.material, c.pass, c.matrices[0], c.values.get(), &c.matrices, [&] {
     glBindVertexArray(own.layout);
     DrawSubMesh(*c.mesh, c.subMesh, static_cast<int>(c.matrices.size()));
   });
@@ -333,7 +340,7 @@ void Executor::Do(const command::DrawInstanced& c) {
 }
 
 void Executor::Do(const command::DrawProcedural& c) {
-  DrawPasses(c.material, c.pass, c.matrix, c.values.get(), false, [&] {
+  DrawPasses(c.material, c.pass, c.matrix, c.values.get(), nullptr, [&] {
     glBindVertexArray(_noVertices);
     if (!c.indices) return glDrawArraysInstanced(GetMode(c.topology), 0, c.count, c.instances);
     int stride = c.indices->GetStride();
@@ -352,7 +359,7 @@ void Executor::Do(const command::Blit& c) {
   values.Set(mainTexture, TextureValue{c.source});
   Mesh& mesh = *_fullScreen;
   DeviceMesh& own = Prepare(mesh);
-  DrawPasses(c.material ? c.material : _copy, c.pass, Matrix4x4::Identity(), &values, false, [&] {
+  DrawPasses(c.material ? c.material : _copy, c.pass, Matrix4x4::Identity(), &values, nullptr, [&] {
     glBindVertexArray(own.layout);
     DrawSubMesh(mesh, 0, 1);
   });

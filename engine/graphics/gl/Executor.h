@@ -57,9 +57,10 @@ class Executor {
   void BindTexture(const Program::Resource& sampler, const ShaderValue* value);
   void BindImage(const Program::Resource& image, const ShaderValue* value);
   void BindBuffer(GLenum target, const Program::Resource& block, const ShaderValue* value);
+  // `instances` are the matrices of an instanced drawing.
   template <class F>
   void DrawPasses(const Ref<Material>& material, int pass, const Matrix4x4& matrix, const ShaderValues* values,
-                  bool instanced, F draw, const Ref<Shader>& overrideShader = nullptr);
+                  const std::vector<Matrix4x4>* instances, F draw, const Ref<Shader>& overrideShader = nullptr);
 
   Targets _targets;
   Ref<RenderTexture> _screen, _cameraTarget;

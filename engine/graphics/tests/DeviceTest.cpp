@@ -458,3 +458,20 @@ TEST_F(Picture, GoesOnAfterWrongShadersAndDeadResources) {
   quad->DestroyImmediate();
   ExpectNear(PixelOf(Draw(), 64, 128), kBackground);
 }
+
+TEST_F(Picture, HoldsMirroredAndPlainCopiesOfOneInstancedDrawing) {
+  commands->SetViewProjection(Matrix4x4::Identity(), Matrix4x4::Identity());
+  const std::vector<Matrix4x4> both{Matrix4x4::TRS({-0.5f, 0, 0}, Quaternion::Identity(), {0.5f, 0.5f, 1}),
+                                    Matrix4x4::TRS({0.5f, 0, 0}, Quaternion::Identity(), {-0.5f, 0.5f, 1})};
+  commands->DrawMeshInstanced(MakeQuad(), 0, New<Material>(Shader::Find("Unlit/Texture")), 0, both);
+  const Image image = Draw();
+  for (int x : {64, 192}) EXPECT_EQ(image.pixels[128 * 256 + x].r, 255) << x;
+}
+
+TEST_F(Picture, OfTheSmallestLevelOfAWideTextureCanBeRead) {
+  const auto texture = New<RenderTexture>(RenderTextureDescriptor{.width = 8, .height = 2, .mipCount = 4});
+  commands->SetRenderTarget(TargetId(texture).At(2, 0));
+  commands->ClearRenderTarget(false, true, {1, 0, 0, 1});
+  GraphicsDevice::Get().Execute(*commands);
+  EXPECT_EQ(GraphicsDevice::Get().ReadPixels(TargetId(texture).At(2, 0)).pixels.at(0).r, 255);
+}

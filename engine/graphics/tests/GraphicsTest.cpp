@@ -93,6 +93,11 @@ TEST(Image, SaysWhichPictureIsBadAndWhy) {
       EXPECT_TRUE(error.GetMessage().ends_with(one.reason)) << error.GetMessage();
     }
   }
+  for (const auto& bytes : {png, jpg}) {
+    const int64_t area = MakeImage().width * MakeImage().height;
+    EXPECT_THROW(DecodeImage(bytes, "leaf.png", area - 1), InvalidDataException);
+    EXPECT_NO_THROW(DecodeImage(bytes, "leaf.png", area));
+  }
 }
 
 TEST(Texture2D, TakesOverPicturesAndStaysAsItIsForBadOnes) {

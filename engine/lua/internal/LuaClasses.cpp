@@ -1,6 +1,7 @@
 #include "engine/lua/internal/LuaState.h"
 
 #include "engine/core/EngineObject.h"
+#include "engine/core/Log.h"
 #include "engine/core/text/Text.h"
 
 namespace rt {
@@ -389,6 +390,15 @@ int Construct(lua_State* L) {
 
 int RefuseWrite(lua_State* L) { throw NotSupportedException("the values of an enumeration are fixed"); }
 
+// A name that the enumeration lacks is none, as in any table, but hardly meant so.
+int MissValue(lua_State* L) {
+  const Type& type = *static_cast<const Type*>(lua_touserdata(L, lua_upvalueindex(1)));
+  luaL_where(L, 1);
+  LogWarning(std::string(lua_tostring(L, -1)) + std::string(type.GetName()) + " has no " +
+             luaL_tolstring(L, 2, nullptr));
+  return 0;
+}
+
 int ClassToText(lua_State* L) {
   const Type& type = *static_cast<const Type*>(lua_touserdata(L, lua_upvalueindex(1)));
   lua_pushlstring(L, type.GetFullName().data(), type.GetFullName().size());
@@ -612,6 +622,10 @@ void LuaState::PushClass(lua_State* L, const Type& type) {
       lua_pushinteger(L, value.value);
       lua_setfield(L, -2, value.name);
     }
+    lua_newtable(L);
+    lua_pushlightuserdata(L, const_cast<Type*>(&type));
+    SetFunction(L, "__index", &Guard<MissValue>, 1);
+    lua_setmetatable(L, -2);
     lua_setfield(L, -2, "__index");
     SetFunction(L, "__newindex", &Guard<RefuseWrite>);
   } else {

@@ -152,7 +152,10 @@ RT_LUA(rt::Tween, SETTING(SetEase, Ease), SETTING(SetDelay, float), SETTING(SetL
        SETTING(OnComplete, Action<>),
        RT_EXTENSION(SetId, [](Self& self, Box id) { return Ref<Tween>(self.SetTarget(TweenId::Of(id))); }),
        RT_EXTENSION(SetLoops,
-                    [](Self& self, int count, LoopType type) { return Ref<Tween>(self.SetLoops(count, type)); }),
+                    [](Self& self, int count, std::optional<LoopType> type) {
+                      if (!type) throw ArgumentNullException("type");  // a name that there is not
+                      return Ref<Tween>(self.SetLoops(count, *type));
+                    }),
        RT_LUA_EVENT(onComplete), RT_LUA_EVENT(onKill), RT_METHOD(IsActive), RT_METHOD(IsPaused), RT_METHOD(GetDuration),
        RT_METHOD(GetElapsed), RT_METHOD(Pause), RT_METHOD(Play), RT_METHOD(GoTo), RT_METHOD(Complete), RT_METHOD(Kill),
        RT_EXTENSION(Kill, [](Self& self) { self.Kill(); }));

@@ -5,6 +5,7 @@
 #include "engine/lua/LuaEnvironment.h"
 #include "engine/lua/LuaExport.h"
 #include "engine/math/Vector.h"
+#include "tests/support/LogCapture.h"
 
 namespace shop {
 
@@ -224,6 +225,9 @@ TEST_F(Lua, WhatAScriptGetsWrongIsAnErrorWithItsLine) {
   EXPECT_EQ(Run("return io, os.execute, os.remove, dofile, loadfile, package.loadlib, debug.getregistry, string.dump"),
             "");
   EXPECT_EQ(Run("return os.time() > 0"), "True");
+  rt::LogCapture log;
+  EXPECT_EQ(Run("return shop.Size.Huge"), "");
+  EXPECT_TRUE(log.Contains("Size has no Huge"));
 }
 
 TEST_F(Lua, LoadersAreAskedInOrderAndNameTheirChunk) {

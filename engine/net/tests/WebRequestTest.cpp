@@ -210,6 +210,21 @@ TEST_F(WebRequestTest, FilesAreWholeOrAbsent) {
   EXPECT_EQ(refused->GetError(), "'" + folder / "a" + "' exists already");
 }
 
+TEST_F(WebRequestTest, ABodyThatIsTooLargeIsRefused) {
+  folder.Write("a", "0123456789");
+  auto fetch = [&](const Ref<DownloadHandler>& handler, std::optional<int64_t> stated) {
+    server.Misbehave("*", {.contentLength = stated}, 1);
+    auto request = New<WebRequest>(server.GetUrl("/a"), "GET", handler);
+    SleepUntilDone(request->Send());
+    return request->GetError();
+  };
+  for (std::optional<int64_t> stated : {std::optional<int64_t>(), std::optional<int64_t>(-1)}) {
+    EXPECT_EQ(fetch(New<DownloadFile>(folder / "b", 9), stated), "The answer has more than 9 bytes");
+    EXPECT_EQ(fetch(New<DownloadFile>(folder / "b", 10), stated), "");
+  }
+  EXPECT_EQ(fetch(New<DownloadBuffer>(), int64_t{1} << 30), "The answer has more than 268435456 bytes");
+}
+
 TEST_F(WebRequestTest, FullDiskIsADataError) {
   folder.Write("a", Pattern(1 << 20));
   // Stands in for the disk: no file grows beyond 100 KB.

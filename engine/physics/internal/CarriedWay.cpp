@@ -1,25 +1,32 @@
 #include "engine/physics/internal/CarriedWay.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "engine/tasks/Time.h"
 
 namespace rt {
 
-Vector3 CarriedWay::Slow(Vector3 velocity, Vector3 place, float seconds) {
+void CarriedWay::Follow(Vector3 place, float seconds) {
+  constexpr float kRounding = 0.01f;  // Without it, who only keeps his depth would lose speed bit by bit.
+  _most = Vector3::One() * std::numeric_limits<float>::infinity();
   if (const int64_t frame = Time::GetFrameCount(); frame != _frame) {
-    constexpr float kRounding = 0.01f;  // it would slow who only keeps his depth, bit by bit
-    const Vector3 way = place - _start;
-    for (float Vector3::*axis : {&Vector3::x, &Vector3::y, &Vector3::z}) {
-      const float most = std::abs(way.*axis) / _passed + kRounding;
-      if (place != _left) velocity.*axis = std::clamp(velocity.*axis, -most, most);
-    }
+    const double now = Time::GetUnscaledTime();
+    const float between = float(now - _time) * Time::GetTimeScale();
+    const Vector3 way = place - _left, whole = place - _start;
+    _pace = between > 0 && way.Magnitude() < kJump ? way / between : Vector3();
+    if (place != _left)
+      _most = Vector3{std::abs(whole.x), std::abs(whole.y), std::abs(whole.z)} / _passed + Vector3::One() * kRounding;
     _frame = frame;
+    _time = now;
     _start = place;
     _passed = 0;
   }
   _passed += seconds;
-  return velocity;
+}
+
+Vector3 CarriedWay::Slow(Vector3 v) const {
+  return {std::clamp(v.x, -_most.x, _most.x), std::clamp(v.y, -_most.y, _most.y), std::clamp(v.z, -_most.z, _most.z)};
 }
 
 }  // namespace rt

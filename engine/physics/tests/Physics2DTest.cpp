@@ -195,6 +195,24 @@ TEST_F(Physics2DTest, AWalkerPassesTheSeamsOfFlatGroundButNoStep) {
   }
 }
 
+TEST_F(Physics2DTest, WhatIsSmallStaysInACorner) {
+  Box("floor", {0, -0.5f, 0}, {4, 1});
+  Box("wall", {0, 1, 0}, {1, 4});
+  std::vector<Ref<RigidBody2D>> crumbs;
+  for (float size : {0.02f, 0.04f, 0.1f}) {
+    auto ball = New<SceneObject>("ball")->AddComponent<CircleCollider2D>();
+    ball->GetTransform()->SetPosition({-1, size, 0});
+    ball->radius = size / 2;
+    crumbs.push_back(ball->GetSceneObject()->AddComponent<RigidBody2D>());
+    crumbs.push_back(Box("crumb", {-1.2f, size, 0}, {size, size})->GetSceneObject()->AddComponent<RigidBody2D>());
+  }
+  for (int i = 0; i < 120; ++i) {
+    for (auto& crumb : crumbs) crumb->velocity.x = 2;
+    loop.Step();
+  }
+  for (auto& crumb : crumbs) EXPECT_TRUE(PlaceOf(crumb).y > 0 && PlaceOf(crumb).x < -0.49f) << crumb->GetName();
+}
+
 TEST_F(Physics2DTest, ACarriedBodyFallsFromTheHand) {
   auto body = Body({0, 5, 0});
   for (int i = 0; i < 180; ++i) {
@@ -215,7 +233,7 @@ TEST_F(Physics2DTest, WhatTheSceneMovesTakesAlongAndKicksButDoesNotFlingWhenItJu
     loop.Step();
     ASSERT_EQ(PlaceOf(platform), (Vector3{0.01f * float(i), 0, 0}));
   }
-  EXPECT_LT(Distance(PlaceOf(rider), PlaceOf(platform) + Vector3{0, 1, 0}), 0.4f);
+  EXPECT_LT(Distance(PlaceOf(rider), PlaceOf(platform) + Vector3{0, 1, 0}), 0.1f);
   EXPECT_EQ(platform->velocity, Vector2());
   EXPECT_GT(ball->velocity.x, 2);
   platform->GetTransform()->SetPosition({50, 0, 0});

@@ -569,6 +569,20 @@ TEST_F(PhysicsTest, ACarriedBodyFallsFromTheHandAndAThrownOneFlies) {
   }
 }
 
+TEST_F(PhysicsTest, ARiderStaysOnItsPlatformAtEveryFrameRate) {
+  for (int rate : {30, 60, 90}) {
+    auto platform = Box("platform", {0, 0, 0}, {9, 1, 9}), rider = Box("rider", {0, 1, 0});
+    Body(platform, true);
+    Body(rider);
+    for (int i = 0; i < 10 * rate; ++i) {
+      platform->GetTransform()->SetPosition({2 - 2 * std::cos(float(i) / float(rate)), 0, 0});
+      loop.Step(1.0 / rate);
+    }
+    EXPECT_NEAR(rider->GetTransform()->GetPosition().x, platform->GetTransform()->GetPosition().x, 0.1f) << rate;
+    for (auto& box : {platform, rider}) box->GetSceneObject()->DestroyImmediate();
+  }
+}
+
 TEST_F(PhysicsTest, ABodyThatGrowsInItsSleepComesOutOfTheFloor) {
   Box("floor", {0, -0.5f, 0}, {9, 1, 9});
   auto toy = Body(Box("toy", {0, 0.5f, 0}));

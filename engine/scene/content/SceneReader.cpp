@@ -6,6 +6,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/text/Number.h"
+#include "engine/core/text/Text.h"
 #include "engine/math/Color.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/content/Authored.h"
@@ -81,6 +82,13 @@ bool SceneReader::Complain(const Node& node, const std::string& text) const {
   if (_problems) _problems->push_back({node.line, text});
   else LogError(_content.GetFile() + ":" + std::to_string(node.line) + ": " + text);
   return false;
+}
+
+static std::string NameKinds(const Type& base) {
+  std::vector<std::string> names;
+  for (const Type* type : Type::FindSubclasses(base))
+    if (!type->IsAbstract()) names.push_back("!" + std::string(type->GetFullName()));
+  return "a kind of " + std::string(base.GetName()) + " is missing: " + Join(", ", names);
 }
 
 const Type* SceneReader::LookUpClass(std::string_view name) {
@@ -402,7 +410,7 @@ bool SceneReader::ReadOwned(const Type& type, void* to, const Node& node, bool b
       object = wanted->Make();
     } catch (...) {
       // Nobody asked for this one: it stays away.
-      return isWritten && Complain(node, ToText(std::current_exception()));
+      return isWritten && Complain(node, wanted->IsAbstract() ? NameKinds(*wanted) : ToText(std::current_exception()));
     }
     ops.set(to, object.Get());
   }

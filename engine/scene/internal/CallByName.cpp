@@ -2,6 +2,7 @@
 
 #include "engine/core/Exception.h"
 #include "engine/core/text/Number.h"
+#include "engine/host/HostApp.h"
 #include "engine/scene/content/SceneReader.h"
 
 namespace rt {
@@ -35,6 +36,8 @@ Box Convert(const Box& value, const Type& wanted) {
 
 bool CallByName(Object& object, std::string_view name, std::span<const Box> arguments) {
   const Type& type = object.GetType();
+  // Content is not the host app.
+  if (type.Find(HearsHost)) return false;
   if (Type::Found method = type.FindMethod(name)) {
     std::vector<Box> converted;
     for (size_t i = 0; i < method->parameterCount; ++i) {

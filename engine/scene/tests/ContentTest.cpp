@@ -296,8 +296,9 @@ object bell &bell
   EXPECT_EQ(bell->heard, (std::vector<std::string>{"hello", "volume 7", "bell", "nothing", "ring", "+3", "3"}));
   EXPECT_EQ(bell->colour, (Color{0, 1, 0, 0.5f}));
   EXPECT_FALSE(bell->GetSceneObject()->GetActiveSelf());
-  EXPECT_EQ(log.Lines(), (std::vector<std::string>{"InvalidOperationException: broken", "FormatException: \"no\" is no number",
-                                                   "There is no Sing on bell (Bell)"}));
+  EXPECT_EQ(log.Lines(),
+            (std::vector<std::string>{"InvalidOperationException: broken", "FormatException: \"no\" is no number",
+                                      "There is no Sing on bell (Bell)"}));
 }
 
 TEST_F(ContentTest, MessagesReachMethodsByName) {
@@ -337,6 +338,7 @@ TEST_F(ContentTest, DamageIsNamedWithItsLineAndTheRestLoads) {
            {"    picture: @\"walls/no.png\"", "there is no Picture at \"walls/no.png\""},
            {"    first: !scene_tests.Dance", "there is no class scene_tests.Dance"},
            {"    first: !scene_tests.Finish", "scene_tests.Finish is no Step"},
+           {"    handle: {}", "a kind of Handle is missing: !scene_tests.Knob"},
            {"    doors: 2", "scene_tests.Cupboard has no \"doors\""},
            {"    weight: 4", "\"weight\" is there twice"},
            {"    prices: {a: 1, a: 2}", "a key is there twice"},

@@ -22,6 +22,14 @@ class Step : public rt::Object {
   RT_OBJECT(Step)
   float seconds = 1;
 };
+class Handle : public rt::Object {
+  RT_OBJECT(Handle)
+  virtual void Pull() = 0;
+};
+class Knob : public Handle {
+  RT_OBJECT(Knob)
+  void Pull() override {}
+};
 class Say : public Step {
   RT_OBJECT(Say)
   std::string text;
@@ -98,6 +106,7 @@ class Cupboard : public rt::Behaviour, public rt::ISaveCallbacks {
   rt::Ref<Finish> finish;
   std::vector<rt::Ref<Finish>> samples;
   rt::Ref<Step> first;
+  rt::Ref<Handle> handle;
   std::vector<rt::Ref<Step>> steps;
   rt::Ref<Doll> doll;
   rt::OrderedMap<std::string, int> prices;

@@ -177,6 +177,7 @@ void PointerInputModule::ProcessDrag(const Ref<PointerEventData>& data) {
 void PointerInputModule::ReleaseAll() {
   for (auto& [id, data] : std::map(_pointers)) {
     data->eligibleForClick = false;
+    data->pointerCurrentRaycast = {};  // nor is it a drop
     if (data->GetPointerPress() || data->dragging) ProcessRelease(data);
     if (!_releasing.contains(id)) data->pointerDrag = nullptr;  // else the release under way ends the drag
     HandlePointerExitAndEnter(data, nullptr);

@@ -50,8 +50,8 @@ class PointerInputModule : public BaseInputModule {
   virtual void ProcessDrag(const Ref<PointerEventData>& data);
   static bool ShouldStartDrag(Vector2 pressPosition, Vector2 position, float threshold, bool useDragThreshold);
 
-  // For when the releases may never be seen: ends all presses and drags without a click, and lets the pointers leave
-  // what they are over.
+  // For when the releases may never be seen: ends all presses and drags without a click or a drop, and lets the
+  // pointers leave what they are over.
   void ReleaseAll();
   // The same; then the pointers are forgotten, and nothing is selected.
   void ClearSelection();

@@ -6,6 +6,9 @@
 #include <utility>
 
 #include "engine/video/codec/Handles.h"
+extern "C" {
+#include <libavutil/display.h>
+}
 
 namespace rt::codec {
 namespace {
@@ -41,8 +44,24 @@ class Track {
   // None when the file has no such track that can be decoded.
   const AVStream* GetStream() const { return _stream; }
   double ToSeconds(int64_t time) const { return double(time) * av_q2d(_stream->time_base); }
-  double GetLength(double start) const {
-    return _stream->duration > 0 ? ToSeconds(_stream->duration) : double(_file->duration) / AV_TIME_BASE - start;
+  double GetLength(double start) {
+    if (_stream->duration > 0) return ToSeconds(_stream->duration);
+    if (_file->duration != AV_NOPTS_VALUE) return double(_file->duration) / AV_TIME_BASE - start;
+    // It was written through a pipe, so its head could not tell: the last packet does.
+    double end = start;
+    while (av_read_frame(_file.get(), _packet.get()) >= 0) {
+      if (_packet->stream_index == _stream->index && _packet->pts != AV_NOPTS_VALUE)
+        end = std::max(end, ToSeconds(_packet->pts + _packet->duration));
+      av_packet_unref(_packet.get());
+    }
+    Seek(start);
+    return end - start;
+  }
+  // By how many quarters to the left the pictures are to be turned.
+  int GetTurns() const {
+    const uint8_t* matrix = av_stream_get_side_data(_stream, AV_PKT_DATA_DISPLAYMATRIX, nullptr);
+    const double angle = matrix ? av_display_rotation_get(reinterpret_cast<const int32_t*>(matrix)) : 0;
+    return std::isfinite(angle) ? int(std::lround(angle / 90)) & 3 : 0;
   }
   // Reads on into the file for what its head does not say.
   void Examine() { Check(avformat_find_stream_info(_file.get(), nullptr)); }
@@ -128,6 +147,8 @@ class Pictures {
         !(_info.frameRate >= 0.1 && _info.frameRate <= kHighestRate) || !(length > 0 && length <= kLongestFilm) ||
         std::abs(_start) > kLongestFilm)
       throw std::runtime_error("its size, rate or length makes no sense");
+    _turns = _track.GetTurns();
+    if (_turns % 2) std::swap(_info.width, _info.height);
     _info.frameCount = std::max<int64_t>(std::llround(length * _info.frameRate), 1);
   }
 
@@ -169,10 +190,23 @@ class Pictures {
   }
 
   void Convert(const AVFrame& picture, std::vector<uint8_t>& pixels) {
+    if (_turns == 0) return Unpack(picture, pixels, _info.width, _info.height);
+    const bool isAcross = _turns % 2;
+    const int width = isAcross ? _info.height : _info.width, height = isAcross ? _info.width : _info.height;
+    std::vector<uint8_t> before;
+    Unpack(picture, before, width, height);
+    pixels.resize(before.size());
+    for (int y = 0; y < height; ++y)
+      for (int x = 0; x < width; ++x) {  // rows from the bottom
+        const int column = _turns == 1 ? height - 1 - y : _turns == 2 ? width - 1 - x : y;
+        const int row = _turns == 1 ? x : _turns == 2 ? height - 1 - y : width - 1 - x;
+        std::copy_n(&before[4 * (size_t(y) * width + x)], 4, &pixels[4 * (size_t(row) * _info.width + column)]);
+      }
+  }
+  void Unpack(const AVFrame& picture, std::vector<uint8_t>& pixels, int width, int height) {
     SwsContext* const before = _scaler.release();
-    _scaler.reset(sws_getCachedContext(before, picture.width, picture.height, AVPixelFormat(picture.format),
-                                       _info.width, _info.height, AV_PIX_FMT_RGBA, SWS_BILINEAR, nullptr, nullptr,
-                                       nullptr));
+    _scaler.reset(sws_getCachedContext(before, picture.width, picture.height, AVPixelFormat(picture.format), width,
+                                       height, AV_PIX_FMT_RGBA, SWS_BILINEAR, nullptr, nullptr, nullptr));
     if (!_scaler) throw std::runtime_error("its pixels are of an unknown kind");
     if (_scaler.get() != before) {
       const int* colours = sws_getCoefficients(picture.colorspace);
@@ -180,17 +214,18 @@ class Pictures {
                                1 << 16);
     }
     // The scaler writes whole blocks, so rows are padded for it and moved together afterwards.
-    const size_t row = size_t(_info.width) * 4, padded = (row + 63) / 64 * 64;
-    pixels.resize(padded * _info.height);
-    uint8_t* const top[4] = {pixels.data() + padded * (_info.height - 1)};
+    const size_t row = size_t(width) * 4, padded = (row + 63) / 64 * 64;
+    pixels.resize(padded * height);
+    uint8_t* const top[4] = {pixels.data() + padded * (height - 1)};
     const int step[4] = {-int(padded)};
     Check(sws_scale(_scaler.get(), picture.data, picture.linesize, 0, picture.height, top, step));
-    for (int y = 1; row != padded && y < _info.height; ++y) std::copy_n(&pixels[y * padded], row, &pixels[y * row]);
-    pixels.resize(row * _info.height);
+    for (int y = 1; row != padded && y < height; ++y) std::copy_n(&pixels[y * padded], row, &pixels[y * row]);
+    pixels.resize(row * height);
   }
 
   Track _track;
   FilmInfo _info;
+  int _turns = 0;
   double _start = 0, _end = 0, _nextIndex = 0;
   Handle<AVFrame> _shown{av_frame_alloc()}, _next{av_frame_alloc()};
   bool _hasShown = false, _hasNext = false, _isAtEnd = false, _isForgotten = false;

@@ -326,4 +326,22 @@ TEST_F(Video, PackedAlphaLetsTheBackgroundThrough) {
   EXPECT_GT(test::Listen(loop, 0.05).Peak(), 0.05);
 }
 
+// A phone writes upright films lying down, and how to turn them.
+TEST_F(Video, AFilmThatWasTakenUprightIsUpright) {
+  std::vector<uint8_t> bytes = File::ReadAllBytes(GetFilm("counting"));  // 128 x 64
+  const std::string text(bytes.begin(), bytes.end());
+  for (size_t at = text.find("tkhd"); at != text.npos; at = text.find("tkhd", at + 4)) {
+    const size_t matrix = at + 44;
+    if (bytes[matrix + 37] == 0) continue;  // a track without a width is no picture
+    const uint32_t turned[9] = {0, 0x10000, 0, 0xffff0000, 0, 0, 0, 0, 0x40000000};
+    for (int i = 0; i < 36; ++i) bytes[matrix + i] = uint8_t(turned[i / 4] >> 8 * (3 - i % 4));
+  }
+  test::TempFolder folder;
+  File::WriteAllBytes(folder / "upright.mp4", bytes);
+  const auto player = Add<MediaPlayer>();
+  ASSERT_TRUE(player->OpenMedia(folder / "upright.mp4", false));
+  EXPECT_EQ(player->GetInfo().width, 64);
+  EXPECT_EQ(player->GetInfo().height, 128);
+}
+
 }  // namespace

@@ -254,6 +254,7 @@ int main(int count, char** arguments) {
     write("toybox/content/toybox/star.png", StarPicture());
     write("toybox/content/toybox/home.png", HomePicture());
     write("pairs/content/pictures/home.png", HomePicture());
+    write("pairs/content/pictures/disc.png", Pill());
     write("hall/content/pictures/pond.png", PondPicture());
     Canvas kitchen = KitchenWindow();
     DrawFigure(kitchen, games + "/kitchen/content/figures/orange.asset", {128, 112}, 150, Style::Painted);

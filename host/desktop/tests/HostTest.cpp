@@ -90,6 +90,16 @@ TEST_F(HostTest, TheHallHasADoorForEveryGameAndEachStartsWithoutAWord) {
   }
 }
 
+TEST_F(HostTest, AGameThatCouldNotBeBuiltStopsNoOther) {
+  CopyGames({"hall", "stars", "pairs", "story"});
+  fs::remove(folder / "built/story/catalog.json");
+  fs::remove(folder / "built/pairs/catalog_ab.json");
+  EXPECT_EQ(Host("--games built --frames 2 --tree"), 0) << errors;
+  EXPECT_TRUE(Has(output, "object \"Door to stars\""));
+  EXPECT_FALSE(Has(output, "Door to story") || Has(output, "Door to pairs"));
+  EXPECT_EQ(Host("story --games built"), 2);
+}
+
 TEST_F(HostTest, TellsEachMistakeOnceWithItsGameAndPlace) {
   CopyGames({"hall", "clumsy", "hollow"});
   EXPECT_EQ(Host("clumsy --games built --frames 5"), 1);
@@ -104,6 +114,7 @@ TEST_F(HostTest, TellsEachMistakeOnceWithItsGameAndPlace) {
            "it falls\n  on /Yard/Child (Hotfix_clumsy.Stumbler)\n",
            "not in its RT_BASES\n  on /Yard/Child (Hotfix_clumsy.Stumbler)\n",
            "cannot be touched: its object has no collider, nor a picture on a canvas\n  on /Yard/Hoop (rt.Button)\n",
+           "on a canvas\n  on /Yard/Kite (Kestrum.Modules.Touch.TouchEvent)\n",
            " times: clumsy: error: NullReferenceException",
        })
     EXPECT_TRUE(Has(errors, part));

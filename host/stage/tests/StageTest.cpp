@@ -2,6 +2,7 @@
 #include <set>
 
 #include "engine/core/Log.h"
+#include "engine/device/Device.h"
 #include "engine/device/InputFeed.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
@@ -10,7 +11,10 @@
 #include "engine/ui/Button.h"
 #include "host/stage/UsualAnswers.h"
 #include "host/stage/Visit.h"
+#include "foundation/ksjson/KSJsonObject.h"
+#include "services/ads/Ads.h"
 #include "services/product/ParentVerification.h"
+#include "services/zqv/request/Request.h"
 #include "tests/support/Games.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TempFolder.h"
@@ -77,6 +81,33 @@ TEST_F(StageTest, AParentAnswersTheGate) {
   loop.Pass(2);
 }
 
+// An author can try a game's shop and its own server.
+TEST_F(StageTest, AFilmEarnsItsRewardAndAGamesOwnServerIsAsked) {
+  stage.LoadGame("hall");
+  const std::string hud = "/UI_Root/Container/HUDLayer/UI_Hud";
+  ASSERT_TRUE(loop.RunUntil([&] { return bool(rt::SceneObject::Find(hud)); }));
+  const auto film = Kestrum::Nimbo::Product::Ads::GetRewardVideo();
+  EXPECT_TRUE(film->IsEnabled() && film->IsVideoADLoaded("shop"));
+  std::string heard;
+  film->ShowVideoAD("shop", [&](bool earned) { heard += earned ? "+" : "-"; }, [&] { heard += "."; });
+  loop.Step();
+  EXPECT_EQ(heard, "+.");
+
+  using ZQV::Request;
+  stage.GetServer().Answer("/score", [](const rt::LocalRequest& request) {
+    return rt::LocalAnswer{200, R"({"status":1,"message":"","data":{"heard":")" + request.query + request.body + "\"}}"};
+  });
+  const std::string url = stage.GetServer().GetUrl("/score");
+  for (const auto& answer : {Request::KSServerGet(url, {{"stars", "7"}}),
+                             Request::KSServerPost(url, {}, Request::RequestBody::JsonString("7"))}) {
+    ASSERT_TRUE(loop.RunUntil([&] { return answer->IsDone(); }));
+    ASSERT_TRUE(answer->GetResult());
+    EXPECT_TRUE(answer->GetResult()->ToString().ends_with("7\"}")) << answer->GetResult()->ToString();
+  }
+  stage.ExitGame();
+  EXPECT_TRUE(loop.RunUntil([&] { return stage.HasExited(); }));
+}
+
 TEST_F(StageTest, TheStoreBringsTheGameThatTheServerCannot) {
   stage.GetServer().Misbehave("*", {.status = 500});
   Lines scenes;
@@ -113,6 +144,74 @@ TEST(LastingStageTest, KeepsADownloadedGameUntilItIsBuiltAnewAndThenDownloadsItA
   EXPECT_FALSE(hasPond());
   visit();
   EXPECT_TRUE(hasPond());
+}
+
+// The server has announced a newer pond, and the phone is offline. The door to the pairs, which the app would have to
+// install, can be tried again.
+TEST(DoorTest, AnInstalledGameOpensWithoutANetAndOneThatDoesNotComeKeepsItsButton) {
+  rt::TestLoop loop;
+  rt::LogCapture log;
+  Stage stage({.games = GetBuiltGames(), .installed = {"hall", "pond"}, .offered = {"pond", "pairs"}});
+  const std::string pond = stage.GetInstalledGames() + "/pond/", go = "/UI_Root/Container/WindowLayer/UI_Win_Door/Go";
+  rt::File::WriteAllText(pond + "app.version.json", R"({"version":"0.9.0","revision":"1"})");
+  rt::File::WriteAllText(pond + "integrity.dat", R"({"default":"old","code":"old"})");
+  auto comes = [&](const std::string& path) {
+    return loop.RunUntil([&] {
+      const auto object = rt::SceneObject::Find(path);
+      return object && object->GetActiveInHierarchy();
+    });
+  };
+  stage.Start();
+  loop.Step();
+  stage.LoadGame("hall");
+  ASSERT_TRUE(comes("/UI_Root/Container/HUDLayer/UI_Hud"));
+  loop.Pass(3);
+  rt::Device::Get().reachability = rt::NetworkReachability::None;
+  stage.GetServer().Misbehave("*", {.status = 503});
+  Visit child(stage, [&] { loop.StepWithWorkers(); }, nullptr);
+  auto tap = [&](const char* door) {
+    child.Touch(door);
+    EXPECT_TRUE(comes(go)) << door;
+    loop.Pass(0.5);
+    child.Touch(go);
+    loop.Pass(1);
+  };
+  tap("/Door to pairs");
+  EXPECT_TRUE(comes(go)) << "an empty bar stays";
+  rt::InputFeed::KeyDown(rt::KeyCode::Escape);
+  rt::InputFeed::KeyUp(rt::KeyCode::Escape);
+  loop.Pass(1);
+  tap("/House/Door");
+  EXPECT_TRUE(comes("/Frog"));
+  stage.ExitGame();
+  EXPECT_TRUE(loop.RunUntil([&] { return stage.HasExited(); }));
+}
+
+// As for an author who has named his game on the command line.
+TEST(DoorTest, AGameThatWasLeftOpensAgain) {
+  rt::TestLoop loop;
+  rt::LogCapture log;
+  Stage stage({.games = GetBuiltGames(), .installed = {"hall", "stars"}, .offered = {"pond"}});
+  stage.Start();
+  loop.Step();
+  Visit child(stage, [&] { loop.StepWithWorkers(); }, nullptr);
+  auto comes = [&](const char* path) { return loop.RunUntil([&] { return bool(rt::SceneObject::Find(path)); }); };
+  stage.LoadGame("stars");
+  for (int visits = 0; visits < 2; ++visits) {
+    ASSERT_TRUE(comes("/Star")) << visits;
+    loop.Pass(2);
+    rt::InputFeed::KeyDown(rt::KeyCode::Escape);
+    rt::InputFeed::KeyUp(rt::KeyCode::Escape);
+    ASSERT_TRUE(comes("/Door to stars"));
+    loop.Pass(3);
+    child.Touch("/Door to stars");
+    loop.Pass(1);
+    child.Touch("/UI_Root/Container/WindowLayer/UI_Win_Door/Go");
+  }
+  ASSERT_TRUE(comes("/Star"));
+  loop.Pass(1);
+  stage.ExitGame();
+  EXPECT_TRUE(loop.RunUntil([&] { return stage.HasExited(); }));
 }
 
 TEST(BackKeyTest, LeadsHomeThenClosesTheDoorsWindowThenOutOfTheApp) {

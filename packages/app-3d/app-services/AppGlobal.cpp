@@ -226,6 +226,6 @@ void AppGlobal::ClearEverything() {
   SceneLoadReporter::ClearEverything();
 }
 
-const rt::StateReset AppGlobal::_reset(&AppGlobal::Forget, rt::Until::ProcessEnds);
+const rt::StateReset AppGlobal::_reset(rt::Until::ProcessEnds, &AppGlobal::Forget);
 
 }  // namespace App::Main

@@ -34,12 +34,10 @@ namespace {
 // For each of the two steps: the sub-app whose start was announced last, until a scene switch takes it.
 rt::WeakRef<SubApp> interstitialTarget, switchTarget;
 
-const rt::StateReset reset(
-    [] {
-      InsertADAutoShow::ClearEverything();
-      SwitchSceneADControl::ClearEverything();
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  InsertADAutoShow::ClearEverything();
+  SwitchSceneADControl::ClearEverything();
+});
 const rt::StateReset gameReset([] { InsertADAutoShow::Disable = false; });
 
 // Has the sub-app noted whose start is announced.

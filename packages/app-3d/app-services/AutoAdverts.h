@@ -4,7 +4,8 @@
 namespace Kestrum::Nimbo::Product {
 
 // Shows an interstitial by itself while scenes are switched, unless one of its rules is against it. A sub-app keeps it
-// from some of its scenes with the launch option "insertAdAutoExcludeScenes".
+// from some of its scenes with the launch option "insertAdAutoExcludeScenes". The host app sets the
+// pace: one comes at each switch for which it has one ready.
 class InsertADAutoShow : public rt::Object, public ::ZQV::Scene::ISwitchSceneMiddleware {
   RT_OBJECT(InsertADAutoShow)
   using Session = rt::Ref<::ZQV::Scene::ISwitchSession>;

@@ -9,7 +9,7 @@
 namespace App::Main {
 
 static rt::Ref<rt::AutomationAgent> agent;
-static const rt::StateReset reset([] { agent = nullptr; }, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] { agent = nullptr; });
 
 void AutomationHook::Startup() {
   if (::Kestrum::Zaziv::DidavUrezi::AutomationEnabled) Initialize(false);

@@ -62,12 +62,10 @@ void ApplyLevel(const rt::Ref<Plainkit::Logger>& logger) {
   if (_data.logLevelMap.contains(logger->GetName())) logger->SetLogLevel(_data.logLevelMap.at(logger->GetName()));
 }
 
-const rt::StateReset reset(
-    [] {
-      _data = {};
-      LoggerMan::LoggerCreated.Remove(&ApplyLevel);
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  _data = {};
+  LoggerMan::LoggerCreated.Remove(&ApplyLevel);
+});
 
 template <class F>
 void LogFailure(F work) {

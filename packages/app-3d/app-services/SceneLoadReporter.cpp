@@ -130,6 +130,6 @@ void SceneLoadReporter::ClearEverything() {
   startTime = lastStageTime = Now();
 }
 
-static const rt::StateReset reset(&SceneLoadReporter::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &SceneLoadReporter::ClearEverything);
 
 }  // namespace App::Main

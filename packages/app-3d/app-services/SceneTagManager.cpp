@@ -98,6 +98,6 @@ void SceneTagManager::ClearEverything() {
   rt::SceneManager::ActiveSceneChanged.Remove(&OnSceneChanged);
 }
 
-static const rt::StateReset reset(&SceneTagManager::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &SceneTagManager::ClearEverything);
 
 }  // namespace App::Main

@@ -28,7 +28,7 @@ using ::ZQV::Sys;
 namespace {
 
 rt::Ref<SystemStat> instance;
-const rt::StateReset reset([] { instance = nullptr; }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { instance = nullptr; });
 
 std::string DescribeSubAppVersion() {
   const auto version = SubAppSystem::IsCurrentValid() ? SubAppSystem::GetCurrentSubApp()->GetVersionInfo() : nullptr;

@@ -59,51 +59,57 @@ void HttpServerManager::Enqueue(HttpServerRequest request) {
   _requestQueue.push_back(std::move(request));
 }
 
-std::optional<HttpServerManager::HttpServerRequest> HttpServerManager::Dequeue() {
+std::optional<HttpServerManager::HttpServerRequest> HttpServerManager::GetFirst() {
   const std::scoped_lock hold(_lock);
-  if (_requestQueue.empty()) return std::nullopt;
-  HttpServerRequest first = std::move(_requestQueue.front());
+  return _requestQueue.empty() ? std::nullopt : std::optional(_requestQueue.front());
+}
+
+void HttpServerManager::RemoveFirst() {
+  const std::scoped_lock hold(_lock);
   _requestQueue.pop_front();
-  return first;
 }
 
 rt::Task<> HttpServerManager::RunLoop(rt::CancelToken token) {
   while (!token.IsCancelled()) {
     const bool canSend =
         Status != StatusType::Paused && Sys::GetInfo()->GetNetworkInfo() != Sys::NetworkInfoValue::Disconnected;
-    auto next = canSend ? Dequeue() : std::nullopt;
-    const rt::Task<> step = next ? SendRequest(*std::exchange(next, std::nullopt), token)
-                                 : rt::Task<>(rt::Delay(0.1, rt::Clock::Unscaled, token));
-    co_await step.End();
-    if (const std::exception_ptr error = step.GetError(); error && !token.IsCancelled()) _logger->Exception(error);
+    const auto first = canSend ? GetFirst() : std::nullopt;
+    if (!first) {
+      co_await rt::Task<>(rt::Delay(0.1, rt::Clock::Unscaled, token)).End();
+      continue;
+    }
+    const auto sending = SendRequest(first->Request, token);
+    co_await sending.End();
+    if (token.IsCancelled()) break;
+    RemoveFirst();
+    if (sending.GetError())
+      _logger->Exception(sending.GetError());
+    else
+      rt::Guarded([&] { OnAnswer(*first, sending.GetResult()); });
   }
   // The app has ended, unless Stop() was called, which takes the source away.
   if (_cancellation && _cancellation->IsCancelled()) Status = StatusType::Terminate;
   _logger->Info("消息发送线程退出");
 }
 
-rt::Task<> HttpServerManager::SendRequest(HttpServerRequest queued, rt::CancelToken token) {
-  const IHttpServerRequest& request = *queued.Request;
-  std::string url = request.GetHost().empty() ? Host : request.GetHost();
-  url += (url.ends_with('/') ? "" : "/") + request.GetPath();
-  Request::JsonResponse answer;
-  if (request.GetGet()) {
-    answer = co_await Request::KSServerGetAsync(url, token, request.GetQuery(), _headers, request.GetTimeout());
-  } else {
-    std::optional<Request::RequestBody> body;
-    if (const rt::Box value = request.GetBody(); !value.IsEmpty()) {
-      body = Request::RequestBody::Json(value);
-      _logger->Info("POST Body: " + body->Content.ToString());
-    }
-    answer = co_await Request::KSServerPostAsync(url, token, request.GetQuery(), body, _headers, request.GetTimeout());
-  }
-  if (token.IsCancelled()) co_return;
+rt::Task<Request::JsonResponse> HttpServerManager::SendRequest(rt::Ref<IHttpServerRequest> request,
+                                                              rt::CancelToken token) {
+  std::string url = request->GetHost().empty() ? Host : request->GetHost();
+  url += (url.ends_with('/') ? "" : "/") + request->GetPath();
+  if (request->GetGet())
+    co_return co_await Request::KSServerGetAsync(url, token, request->GetQuery(), _headers, request->GetTimeout());
+  std::optional<Request::RequestBody> body;
+  if (const rt::Box value = request->GetBody(); !value.IsEmpty()) body = Request::RequestBody::Json(value);
+  // What a game tells its server, and is told, may be about the child.
+  if (body) _logger->Info("POST with a body");
+  co_return co_await Request::KSServerPostAsync(url, token, request->GetQuery(), body, _headers, request->GetTimeout());
+}
+
+void HttpServerManager::OnAnswer(const HttpServerRequest& queued, const Request::JsonResponse& answer) {
   const int32_t code = answer->GetCode();
-  if (!answer->GetException()) {
-    _logger->Info(answer->GetResult() ? answer->GetResult()->ToString() : "");
-  } else if ((code < 1 || code > 899) && queued.RetryCount > 0) {
-    co_return Enqueue({queued.Request, queued.RetryCount - 1});
-  }
+  if (answer->GetException() && (code < 1 || code > 899) && queued.RetryCount > 0)
+    return Enqueue({queued.Request, queued.RetryCount - 1});
+  if (!answer->GetException()) _logger->Info("an answer has come");
   const HttpServerRespone respone{{queued.Request, answer, code, answer->GetException()},
                                   code == 400 ? answer->GetCodeString() : std::to_string(code)};
   if (const auto receive = OnRecevied) receive(respone);

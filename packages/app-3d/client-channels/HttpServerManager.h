@@ -13,7 +13,7 @@ struct HttpServerRespone : IServerRespone<::ZQV::Request::JsonResponse> {
 };
 
 // Sends its requests one at a time through the host app. One that got no answer goes to the back of the queue, as often
-// as it allows.
+// as it allows. One that is under way when the channel stops is sent again at the next start, before all others.
 class HttpServerManager : public rt::Object, public rt::IDisposable, public IServerManager<HttpServerRespone> {
   RT_OBJECT(HttpServerManager)
   enum class StatusType : int32_t { None = 0, Running = 1, Paused = 2, Terminate = 3 };
@@ -36,9 +36,11 @@ class HttpServerManager : public rt::Object, public rt::IDisposable, public ISer
     int32_t RetryCount = 0;  // that are left
   };
   rt::Task<> RunLoop(rt::CancelToken token);
-  rt::Task<> SendRequest(HttpServerRequest queued, rt::CancelToken token);
+  rt::Task<::ZQV::Request::JsonResponse> SendRequest(rt::Ref<IHttpServerRequest> request, rt::CancelToken token);
+  void OnAnswer(const HttpServerRequest& queued, const ::ZQV::Request::JsonResponse& answer);
   void Enqueue(HttpServerRequest request);
-  std::optional<HttpServerRequest> Dequeue();
+  std::optional<HttpServerRequest> GetFirst();
+  void RemoveFirst();
 
   const rt::Ref<::ZQV::ILogger> _logger = ::ZQV::Log::GetLogger("HttpServerManager");
   ::ZQV::Request::StringMap _headers;

@@ -280,12 +280,10 @@ rt::Task<bool> AppCore::OpenMediaAsync(rt::Ref<rt::MediaPlayer> player, std::str
   co_return Open(player, file, autoPlay);
 }
 
-static const rt::StateReset reset(
-    [] {
-      core.dataSave = nullptr;  // dropped without being written
-      rt::Guarded(&AppCore::ClearUp);
-      core = {};
-    },
-    rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  core.dataSave = nullptr;  // dropped without being written
+  rt::Guarded(&AppCore::ClearUp);
+  core = {};
+});
 
 }  // namespace Hotfix::Core

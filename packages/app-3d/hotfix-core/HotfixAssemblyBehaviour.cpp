@@ -89,8 +89,10 @@ void HotfixAssemblyBehaviour::RegisterScenes() {
   SceneTypes automatic, manual;
   InitAppScenes(automatic, manual);
   for (const rt::Type* type : domain->GetAssembly()->GetTypes()) {
-    if (const char* name = type->Find(Ferrowick::SceneEntrance); name && !manual.contains(name))
-      automatic.insert(name, type);
+    const char* name = type->Find(Ferrowick::SceneEntrance);
+    // A class that derives from a scene's does not take its place.
+    const bool isOwn = name && !(type->GetBase() && type->GetBase()->Find(Ferrowick::SceneEntrance) == name);
+    if (isOwn && !manual.contains(name)) automatic.insert(name, type);
   }
   for (const SceneTypes& scenes : {automatic, manual}) {
     for (const auto& [name, type] : scenes) Ferrowick::FRWKSceneLauncher::AddLaunchInfo(domain, name, type);

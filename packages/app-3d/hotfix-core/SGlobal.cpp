@@ -38,6 +38,6 @@ void SGlobal::__Destroy__() {
   if (auto last = std::exchange(m_UndeadScene, nullptr); !last.IsNull()) SWorld::UnloadUndeadScene(last);
 }
 
-static const rt::StateReset reset([] { m_UndeadScene = nullptr; }, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] { m_UndeadScene = nullptr; });
 
 }  // namespace Ferrowick

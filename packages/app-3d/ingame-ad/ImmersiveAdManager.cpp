@@ -54,12 +54,10 @@ struct State {
   rt::Ref<MainThreadDispatcher> dispatcher;
 } state;
 
-const rt::StateReset reset(
-    [] {
-      state = {};
-      ImmersiveAdPool::POOL_SIZE = 3;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  state = {};
+  ImmersiveAdPool::POOL_SIZE = 3;
+});
 const rt::StateReset gameReset([] { state.isCanShowAd = state.isSwitchedOn; });
 
 void Record(rt::OrderedMap<std::string, rt::Box> record = {}) {

@@ -6,8 +6,12 @@ namespace Kestrum::Engine::IngameAd {
 // Keeps adverts ready that games put into their scenes, as a board or on a canvas. It works on one distribution channel
 // alone, and the host app's configuration can switch it off. Games without this header use the caster "Daemon".
 //
-//   ImmersiveAdManager::Init("unit-7");
-//   if (auto advert = ImmersiveAdManager::GetImmersiveAd()) {
+// An advert takes some seconds to load, and nothing tells when one is there. So ask again until there is one:
+//
+//   rt::Task<> Wall::ShowAdvert(rt::CancelToken token) {
+//     ImmersiveAdManager::Init("unit-7");
+//     auto advert = ImmersiveAdManager::GetImmersiveAd();
+//     for (; !advert; advert = ImmersiveAdManager::GetImmersiveAd()) co_await rt::Delay(1, rt::Clock::Unscaled, token);
 //     advert->GetTransform()->SetParent(wall, false);
 //     ImmersiveAdManager::ShowAd(advert);                  it stays until the scene is left
 //   }

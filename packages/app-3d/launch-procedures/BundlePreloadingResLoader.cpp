@@ -11,7 +11,7 @@
 #include "services/zqv/res/Res.h"
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/asset-toolkit/CatalogLoaderInfo.h"
-#include "sub-apps/sub-app-system/launching/SubApp.h"
+#include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 
 namespace App::Main {
 
@@ -19,6 +19,7 @@ RT_CLASS(BundlePreloadingResLoader, RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppR
 
 using Kestrum::Nimbo::AssetToolkit::CatalogLoaderInfo;
 using Kestrum::Nimbo::SubAppSys::SubAppManagementData;
+using Kestrum::Nimbo::SubAppSys::SubAppSystem;
 using ZQV::Res;
 
 namespace {
@@ -38,8 +39,10 @@ rt::Task<rt::Ref<Res::IResIndexer>> AddLanguageCatalog(rt::Ref<SubAppManagementD
 }  // namespace
 
 rt::Task<> BundlePreloadingResLoader::TryPreload(SubApp subApp) {
-  rt::AssetBundle::ClearDownloads();
-  rt::Assets::ClearCatalogs();
+  if (!SubAppSystem::IsBesideOthers(subApp)) {
+    rt::AssetBundle::ClearDownloads();
+    rt::Assets::ClearCatalogs();
+  }
   const std::string& appId = subApp->GetAppId();
   const auto path = co_await subApp->GetData()->GetBetterPerfFilePathAsync("catalog.json");
   if (!path) {
@@ -73,7 +76,7 @@ rt::Task<> BundlePreloadingResLoader::TryUnloadAll(SubApp subApp) {
     sounds->UnloadAll(Res::ReleasePolicy::Manual);
     sounds->UnloadAll(Res::ReleasePolicy::OnSceneChange);
   }
-  rt::Assets::ClearCatalogs();
+  if (!SubAppSystem::IsBesideOthers(subApp)) rt::Assets::ClearCatalogs();
   co_await rt::UnusedAssets::ReleaseAsync();
 }
 

@@ -150,6 +150,6 @@ void AppLauncher::ClearEverything() {
   _animation = nullptr;
 }
 
-static const rt::StateReset reset(&AppLauncher::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &AppLauncher::ClearEverything);
 
 }  // namespace App::Main

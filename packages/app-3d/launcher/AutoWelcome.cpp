@@ -95,6 +95,6 @@ void AutoWelcome::ClearEverything() {
   _defaultResKey = _defaultSubAppId = _leaveResKey = "";
 }
 
-static const rt::StateReset reset(&AutoWelcome::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &AutoWelcome::ClearEverything);
 
 }  // namespace App::Main

@@ -33,7 +33,7 @@ using ::ZQV::Scene;
 
 namespace {
 
-const rt::StateReset reset([] { DevModeLaunchProcedure::ProjectFolder.clear(); }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { DevModeLaunchProcedure::ProjectFolder.clear(); });
 
 std::optional<std::string> ReadProjectFile(const char* name) {
   const std::string path = rt::Path::Combine(DevModeLaunchProcedure::ProjectFolder, "Assets/Hotfix/~Config", name);

@@ -158,11 +158,12 @@ rt::Task<> SubAppPrepareStartedStageHandler::HandleAsync(rt::Ref<SubApp> subApp,
   GameStatusSender::SendGameStatus(GameStatus::GoBackToHomePage);
 }
 
-void SubAppDestroyingStageHandler::Handle(const rt::Ref<SubApp>&) {
+void SubAppDestroyingStageHandler::Handle(const rt::Ref<SubApp>& subApp) {
   Kestrum::Brio::Lib::SceneTrans::Kill();
   rt::Tweens::KillAll();
   Kestrum::Nimbo::Product::ParentVerification::Clear();
   Kestrum::Nimbo::Product::Ads::GetRewardVideo()->Clear();
+  if (SubAppSystem::IsBesideOthers(subApp)) return;
   CatalogKit::ClearEverything();
   rt::Assets::TearDown();
 }

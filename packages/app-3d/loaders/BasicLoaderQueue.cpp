@@ -19,6 +19,11 @@ rt::Task<> BasicLoaderQueue::EnqueueAsync(rt::Ref<LoaderBase> loader, rt::Cancel
 
 void BasicLoaderQueue::LoadQueue() {
   const rt::Ref self(this);
+  // One whose listeners were removed has told nothing of its end.
+  for (size_t i = _executings.size(); i-- > 0;) {
+    const auto loader = _executings[i].Lock();
+    if (!loader || loader->CheckIsDone()) FreeSlot(i);
+  }
   while (!_loaders.empty() && std::ssize(_executings) < std::max(MaxConcurrentCount, 1)) {
     const QueueItem item = std::move(_loaders.front());
     _loaders.pop_front();

@@ -10,7 +10,7 @@ namespace {
 
 // They outlive games, until somebody disposes of them: a hall may want its pictures back.
 std::unordered_map<std::string, rt::Ref<LoaderLiveCachePool>> _poolDict;
-const rt::StateReset reset([] { std::exchange(_poolDict, {}); }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { std::exchange(_poolDict, {}); });
 
 }  // namespace
 

@@ -23,7 +23,7 @@ struct RefData {
   std::vector<int> refIds;  // of the loaders that use it
 };
 std::unordered_map<std::string, RefData> _refDict;
-const rt::StateReset reset([] { _refDict.clear(); }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { _refDict.clear(); });
 
 Ref<SceneObject> MakeVideoObject() {
   const auto object = rt::New<SceneObject>("LoadedVideo");

@@ -46,7 +46,7 @@ bool AppLogHandler::CheckIsHotUpdateRuntimeError(std::span<const rt::Box> args) 
   });
 }
 
-static const rt::StateReset reset(&AppLogHandler::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &AppLogHandler::ClearEverything);
 
 RT_CLASS(AppLogHandler, RT_BASES(rt::LogHandler));
 

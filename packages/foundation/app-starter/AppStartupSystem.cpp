@@ -4,12 +4,10 @@
 
 namespace Kestrum::Nimbo::AppStarter {
 
-static const rt::StateReset reset(
-    [] {
-      AppStartupSystem::Reset();
-      AppCleanerSystem::State = AppCleanerSystem::Status::Unknown;
-      AppCleanerSystem::CompletionSource = nullptr;
-    },
-    rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  AppStartupSystem::Reset();
+  AppCleanerSystem::State = AppCleanerSystem::Status::Unknown;
+  AppCleanerSystem::CompletionSource = nullptr;
+});
 
 }  // namespace Kestrum::Nimbo::AppStarter

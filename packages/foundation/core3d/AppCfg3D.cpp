@@ -87,13 +87,11 @@ bool AppCfg3D::IsScience() { return ProductUtils::IsScience(); }
 bool AppCfg3D::IsMatrix() { return ProductUtils::IsMatrix(); }
 bool AppCfg3D::IsWorld() { return ProductUtils::IsWorld(); }
 
-static const rt::StateReset reset(
-    [] {
-      AppCfg3D::Default = nullptr;
-      AppCfg3D::RawAppId.clear();
-      AppCfg3D::MapAppId.reset();
-    },
-    rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  AppCfg3D::Default = nullptr;
+  AppCfg3D::RawAppId.clear();
+  AppCfg3D::MapAppId.reset();
+});
 
 RT_CLASS(AppCfg3D);
 

@@ -23,12 +23,10 @@ std::string Core3DUtils::GetPlatformName() {
   }
 }
 
-static const rt::StateReset reset(
-    [] {
-      Core3DUtils::TemporaryCachePath.clear();
-      Core3DUtils::PersistentDataPath.clear();
-    },
-    rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  Core3DUtils::TemporaryCachePath.clear();
+  Core3DUtils::PersistentDataPath.clear();
+});
 static const rt::StateReset gameReset([] { Core3DUtils::CanQuitGame = true; });
 
 }  // namespace Kestrum::Zaziv::Core3D

@@ -41,7 +41,7 @@ void CoreObject::OnDestroyed() {
   OnAppQuit.Clear();
 }
 
-static const rt::StateReset reset(&CoreObject::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &CoreObject::ClearEverything);
 
 RT_CLASS(CoreObject, RT_BASES(rt::Behaviour));
 

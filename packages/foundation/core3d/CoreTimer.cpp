@@ -104,7 +104,7 @@ void CoreTimer::OnDestroyed() {
   if (m_Instance == rt::Ref(this)) m_Instance = nullptr;
 }
 
-static const rt::StateReset reset(&CoreTimer::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &CoreTimer::ClearEverything);
 
 RT_CLASS(CoreTimer, RT_BASES(rt::Behaviour));
 

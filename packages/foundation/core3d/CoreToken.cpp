@@ -23,6 +23,6 @@ rt::Ref<rt::CancelSource> CoreToken::Create(std::vector<rt::CancelToken> tokens)
   return rt::CancelSource::Linked(std::move(tokens));
 }
 
-static const rt::StateReset reset(&CoreToken::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &CoreToken::ClearEverything);
 
 }  // namespace Kestrum::Zaziv::Core3D

@@ -50,7 +50,7 @@ void SecureActionUtils::ClearEverything() {
   for (const auto& [hash, actions] : std::exchange(m_HashToActions, {})) DisposeAll(actions);
 }
 
-static const rt::StateReset reset(&SecureActionUtils::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &SecureActionUtils::ClearEverything);
 
 RT_CLASS(ISecureAction, RT_BASES(rt::IDisposable));
 

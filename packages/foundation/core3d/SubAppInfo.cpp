@@ -38,6 +38,6 @@ void SubAppInfo::ClearEverything() {
   _lastMemoryRefreshTime.reset();
 }
 
-static const rt::StateReset reset(&SubAppInfo::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &SubAppInfo::ClearEverything);
 
 }  // namespace Kestrum::Zaziv::Core3D

@@ -23,6 +23,6 @@ void BRIO::ClearEverything() {
   UnsafeGlobalTimerScript::Destroy();
 }
 
-static const rt::StateReset reset(&BRIO::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &BRIO::ClearEverything);
 
 }  // namespace Kestrum::Brio

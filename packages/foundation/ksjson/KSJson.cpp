@@ -46,14 +46,12 @@ void KSJson::ClearEverything() { KSJsonSerializer::Clear(); }
 
 void KSJson::LogCaughtError() { rt::LogError(rt::ToText(std::current_exception())); }
 
-static const rt::StateReset reset(
-    [] {
-      KSJson::ClearEverything();
-      KSJsonParser::ValueConverters.clear();
-      KSJsonParser::DeserializeHandlers.clear();
-      KSJsonSerializer::SerializeHandlers.clear();
-    },
-    rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  KSJson::ClearEverything();
+  KSJsonParser::ValueConverters.clear();
+  KSJsonParser::DeserializeHandlers.clear();
+  KSJsonSerializer::SerializeHandlers.clear();
+});
 
 static const rt::ModuleRelease release([](const rt::Module& module) {
   rt::TakeOut(KSJsonParser::ValueConverters, rt::IsOf(module));

@@ -71,7 +71,7 @@ rt::Ref<ILogHandler> LoggerMan::MakeHandler(const std::string& name, const LogHa
   return MakeDefaultHandler(name);
 }
 
-static const rt::StateReset reset(&LoggerMan::Cleanup, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &LoggerMan::Cleanup);
 static const rt::StateReset gameReset([] {
   LoggerMan::SetGlobalEnabled(true);
   LogFactory::defaultHandlerCreater = &MakeDefaultHandler;

@@ -26,7 +26,7 @@ void TimeSampler::ClearEverything() {
   std::exchange(s_TimerPool, {});
 }
 
-static const rt::StateReset reset(&TimeSampler::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &TimeSampler::ClearEverything);
 
 RT_CLASS(Clocker, RT_FIELD(Milliseconds));
 

@@ -217,7 +217,7 @@ void DidavUrezi::ClearEverything() {
   EndGameExit();
 }
 
-static const rt::StateReset reset(&DidavUrezi::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &DidavUrezi::ClearEverything);
 
 RT_CLASS(SoundSettings, RT_FIELD(bgVolume), RT_FIELD(soundEffectVolume));
 

@@ -113,7 +113,7 @@ void DizerUzevudu::ClearEverything() {
   TimeSampler::ClearEverything();
 }
 
-static const rt::StateReset reset(&DizerUzevudu::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &DizerUzevudu::ClearEverything);
 
 RT_CLASS(UnionSettingsAsset, RT_FIELD(m_FrameworkType), RT_GETTER(FrameworkType));
 RT_CLASS(Simulators::SimulatorControl, RT_BASES(rt::Component), RT_FIELD(m_WidgetItem), RT_FIELD(m_GameDatas));

@@ -20,7 +20,7 @@ struct Kept {
   rt::Action<> restore;
 };
 std::vector<Kept> restores;
-const rt::StateReset reset([] { restores.clear(); }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { restores.clear(); });
 
 void RunResets() {
   rt::Guarded([] { rt::StateReset::RunAll(rt::Until::GameEnds); });

@@ -54,40 +54,34 @@ using AnimationPlayable::MainAnimationPlayableController;
 
 constexpr float kLastProgress = 0.999f;
 
-// Takes the clips out of the list that no script listens to any more, apart from this one.
-std::vector<rt::Ref<rt::AnimationClip>> TakeUnheardClips(const AnimationEventListener* leaving = nullptr) {
-  std::vector<rt::Ref<rt::AnimationClip>> heard;
-  for (const auto& listener : rt::SceneManager::FindComponents<AnimationEventListener>(true)) {
-    const auto animator = listener->GetComponent<rt::Animator>();
-    if (animator && listener.Get() != leaving && !listener->IsOver() && (listener->Action || listener->StringAction))
-      std::ranges::copy(AnimatorExtension::GetClips(animator), std::back_inserter(heard));
-  }
-  return rt::TakeOut(AnimationEventListener::clips,
-                     [&](const auto& clip) { return std::ranges::count(heard, clip) == 0; });
-}
-
-// Runs when a scene goes: the clips may be used again without the scripts that listened. Those of figures in the scenes
-// that stay keep their moments.
+// Runs when a scene goes. Clips that no figure plays any more may be used again without the scripts that listened.
 void ForgetClips(const rt::Ref<rt::Scene>&) {
-  for (const auto& clip : TakeUnheardClips()) AnimatorExtension::UnSubscription(clip);
+  std::vector<rt::Ref<rt::AnimationClip>> used;
+  for (const auto& animator : rt::SceneManager::FindComponents<rt::Animator>(true))
+    std::ranges::copy(AnimatorExtension::GetClips(animator), std::back_inserter(used));
+  const auto unused =
+      rt::TakeOut(AnimationEventListener::clips, [&](const auto& clip) { return std::ranges::count(used, clip) == 0; });
+  for (const auto& clip : unused) AnimatorExtension::UnSubscription(clip);
   if (AnimationEventListener::clips.empty()) rt::SceneManager::SceneUnloaded.Remove(&ForgetClips);
 }
 
-// Runs when a listener hears its last: its moments are not those that the call asks for, nor those of the next one.
-void ForgetMoments(const AnimationEventListener& leaving) {
-  for (const auto& clip : TakeUnheardClips(&leaving)) {
-    std::erase_if(clip->events, [](const rt::AnimationEvent& event) {
-      return event.functionName == "DoAction" || event.functionName == "DoStringAction";
+// Runs when a listener hears its last. Other figures may listen to the same moment.
+void ForgetMoment(const AnimationEventListener& leaving) {
+  for (const auto& other : rt::SceneManager::FindComponents<AnimationEventListener>(true))
+    if (other->moment == leaving.moment && !other->IsOver() && other.Get() != &leaving) return;
+  for (const auto& clip : AnimationEventListener::clips) {
+    if (!clip) continue;
+    std::erase_if(clip->events, [&](const rt::AnimationEvent& event) {
+      return event.intParameter == leaving.moment &&
+             (event.functionName == "DoAction" || event.functionName == "DoStringAction");
     });
   }
 }
 
-const rt::StateReset reset(
-    [] {
-      rt::SceneManager::SceneUnloaded.Remove(&ForgetClips);
-      std::exchange(AnimationEventListener::clips, {});
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset([] {
+  rt::SceneManager::SceneUnloaded.Remove(&ForgetClips);
+  std::exchange(AnimationEventListener::clips, {});
+});
 
 template <class Clips>
 rt::Ref<rt::AnimationClip> FindByName(const Clips& clips, const std::string& name) {
@@ -117,13 +111,30 @@ rt::Action<A...> Combine(const rt::Action<A...>& first, const rt::Action<A...>& 
   };
 }
 
+rt::AnimationEvent* FindEvent(const rt::Ref<rt::AnimationClip>& clip, float time, const std::string& name) {
+  if (!clip) return nullptr;
+  const auto found = std::ranges::find_if(
+      clip->events, [&](const rt::AnimationEvent& event) { return event.time == time && event.functionName == name; });
+  return found == clip->events.end() ? nullptr : &*found;
+}
+
+// Adds the moment to the clip, unless it is there, and the action to its listener.
 template <class Action>
-AnimatorExtension::Listener Listen(AnimatorExtension::Animator animator, Action AnimationEventListener::*place,
+AnimatorExtension::Listener Listen(AnimatorExtension::Animator animator, const std::string& clipName,
+                                   const rt::AnimationEvent& asked, Action AnimationEventListener::*place,
                                    const Action& action, int times, bool overwrites) {
+  AnimatorExtension::AddAnimationEvent(animator, clipName, asked.functionName, asked.time, asked.stringParameter);
+  const auto clip = FindByName(AnimatorExtension::GetClips(animator), clipName);
+  rt::AnimationEvent* event = FindEvent(clip, asked.time, asked.functionName);
+  static int lastMoment = 0;
+  const int moment = event && event->intParameter ? event->intParameter : ++lastMoment;
+  if (event) event->intParameter = moment;
   const auto& object = animator->GetSceneObject();
   const auto all = object->GetComponents<AnimationEventListener>();
-  const auto found = std::ranges::find_if(all, [](const auto& each) { return !each->IsOver(); });
+  const auto found =
+      std::ranges::find_if(all, [&](const auto& each) { return each->moment == moment && !each->IsOver(); });
   const auto listener = found == all.end() ? object->AddComponent<AnimationEventListener>() : *found;
+  listener->moment = moment;
   listener->Renew(times);
   Action& present = listener.Get()->*place;
   present = overwrites ? action : Combine(present, action);
@@ -145,15 +156,17 @@ void AnimationEventListener::OnDestroyed() {
   StringAction = nullptr;
 }
 
-void AnimationEventListener::DoAction() {
+void AnimationEventListener::DoAction(const rt::AnimationEvent& event) {
   const rt::Ref self(this);
+  if (event.intParameter != moment) return;
   if (const auto action = Action) Count([&] { action(); });
 }
 
-void AnimationEventListener::DoStringAction(const std::string& parameter) {
+void AnimationEventListener::DoStringAction(const rt::AnimationEvent& event) {
   const rt::Ref self(this);
   const auto action = StringAction;
-  if (!action || !_animator) return;
+  if (event.intParameter != moment || !action || !_animator) return;
+  const std::string parameter = event.stringParameter;
   const auto info = Brio::KSJson::DeserializeSafeMode(parameter);
   const auto members = info ? info->AsDictionary() : nullptr;
   if (!members || !members->contains("animationName") || !members->at("animationName")) return;
@@ -172,7 +185,7 @@ template <class Call>
 void AnimationEventListener::Count(Call call) {
   if (_isOver) return;
   _isRenewed = false;
-  if (Times == 1) ForgetMoments(*this);
+  if (Times == 1) ForgetMoment(*this);
   call();
   if (_isRenewed || Times < 1 || --Times > 0) return;
   _isOver = true;
@@ -227,9 +240,8 @@ void AnimatorExtension::GotoAndPlay(Animator animator, const std::string& stateN
 AnimatorExtension::Listener AnimatorExtension::AddAnimationEvent(Animator animator, const std::string& clipName,
                                                                  float time, rt::Action<> action, int times,
                                                                  bool overwriteAction) {
-  const Listener listener = Listen(animator, &AnimationEventListener::Action, action, times, overwriteAction);
-  AddAnimationEvent(animator, clipName, "DoAction", time);
-  return listener;
+  return Listen(animator, clipName, {time, "DoAction"}, &AnimationEventListener::Action, action, times,
+                overwriteAction);
 }
 
 AnimatorExtension::Listener AnimatorExtension::AddAnimationStartEvent(Animator animator, const std::string& clipName,
@@ -249,9 +261,8 @@ AnimatorExtension::Listener AnimatorExtension::AddAnimationEvent(Animator animat
                                                                  float time, StringAction action,
                                                                  const std::string& parameter, int times,
                                                                  bool overwriteAction) {
-  const Listener listener = Listen(animator, &AnimationEventListener::StringAction, action, times, overwriteAction);
-  AddAnimationEvent(animator, clipName, "DoStringAction", time, parameter);
-  return listener;
+  return Listen(animator, clipName, {time, "DoStringAction", parameter}, &AnimationEventListener::StringAction, action,
+                times, overwriteAction);
 }
 
 AnimatorExtension::Listener AnimatorExtension::AddAnimationStartEvent(Animator animator, const std::string& clipName,
@@ -273,7 +284,7 @@ void AnimatorExtension::AddAnimationEvent(Animator animator, const std::string& 
   const Clip clip = GetClip(animator, clipName);
   if (!clip) return;
   AnimationEventListener::clips.push_back(clip);
-  if (!hasEventInClipNameAndTime(clip, time, functionName)) clip->AddEvent({time, functionName, stringParameter});
+  if (!FindEvent(clip, time, functionName)) clip->AddEvent({time, functionName, stringParameter, 0, 0, true});
 }
 
 void AnimatorExtension::UnSubscription(const Clip& clip) {
@@ -281,9 +292,7 @@ void AnimatorExtension::UnSubscription(const Clip& clip) {
 }
 
 bool AnimatorExtension::hasEventInClipNameAndTime(const Clip& clip, float time, const std::string& eventName) {
-  return clip && std::any_of(clip->events.begin(), clip->events.end(), [&](const rt::AnimationEvent& event) {
-           return event.time == time && event.functionName == eventName;
-         });
+  return FindEvent(clip, time, eventName);
 }
 
 // ---- AnimatorExtension: the playable controller
@@ -356,7 +365,7 @@ bool AnimEventListener::Add(const std::string& clipName, float time, Callback ca
   event->animName = clipName;
   event->animEventname = key;
   // Other figures have the same clip, and it keeps the moments of removed callbacks.
-  const rt::AnimationEvent moment{time, "OnAnimEvent", key};
+  const rt::AnimationEvent moment{time, "OnAnimEvent", key, 0, 0, true};
   if (std::ranges::count(clip->events, moment) == 0) clip->AddEvent(moment);
   eventsMap[key] = event;
   return true;

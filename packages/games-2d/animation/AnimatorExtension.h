@@ -8,16 +8,17 @@ class MainAnimationPlayableController;
 
 namespace Kestrum::Modules::Animators {
 
-// Calls a script when clips of its object's animator pass certain moments. AnimatorExtension adds it, and the moments
-// to the clips. All moments share its two actions and its count.
+// Calls a script when a clip of its object's animator passes a certain moment. AnimatorExtension adds one for each, and
+// the moment to the clip, which other figures may share.
 class AnimationEventListener : public rt::Behaviour {
   RT_OBJECT(AnimationEventListener)
   rt::Action<> Action;
   rt::Action<std::string> StringAction;
+  int moment = 0;                      // as the event's `intParameter` has it
   int Times = 0;                       // how many calls are left before the listener goes; below 1 it stays
   std::vector<std::string> ClipNames;  // for scripts alone
-  // The clips that moments were added to. When a scene is unloaded, those that no listener needs any more lose all their
-  // events.
+  // The clips that moments were added to. When a scene is unloaded, those that no animator has any more lose all
+  // their events.
   static std::vector<rt::Ref<rt::AnimationClip>> clips;
 
   void Once() { Times = 1; }
@@ -25,10 +26,11 @@ class AnimationEventListener : public rt::Behaviour {
   void Renew(int times);
   // All calls were made; the component goes at the end of the frame.
   bool IsOver() const { return _isOver; }
-  void DoAction();
-  // Takes a JSON object, whose "animationName" has to be one of the animator's clips. All of the text goes to the
-  // action.
-  void DoStringAction(const std::string& parameter);
+  // These leave out other moments.
+  void DoAction(const rt::AnimationEvent& event);
+  // The event's text is a JSON object, whose "animationName" has to be one of the animator's clips. All of the text
+  // goes to the action.
+  void DoStringAction(const rt::AnimationEvent& event);
 
  protected:
   void OnCreated() override;
@@ -66,8 +68,8 @@ class AnimatorExtension {
   static void GotoAndPlay(Animator animator, const std::string& stateName, float progress, int layer = -1,
                           float speed = 1);
 
-  // These call back when the clip passes that second, its start or its end. `times` counts the calls of all moments of
-  // the animator together, and below 1 is without end. Without `overwriteAction` the earlier actions are called too.
+  // These call back when the clip passes that second, its start or its end, `times` times; below 1 is without end.
+  // Without `overwriteAction` the earlier actions for that moment are called too.
   static Listener AddAnimationEvent(Animator animator, const std::string& clipName, float time, rt::Action<> action,
                                     int times = -1, bool overwriteAction = true);
   static Listener AddAnimationStartEvent(Animator animator, const std::string& clipName, rt::Action<> action,

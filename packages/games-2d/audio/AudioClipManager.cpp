@@ -44,11 +44,10 @@ void AudioClipManager::ReleaseAudioClip(const std::string& name, bool isI18n, co
 }
 
 float AudioClipManager::GetAudioDuration(const std::string& key, bool isI18n, const std::string& lang, bool isKeyI18n) {
-  if (const auto known = audioDurationCache.find(key); known != audioDurationCache.end()) return known->second;
   const Clip clip = isI18n ? GetAudioClipI18n(key, lang, false, LoadType::Follow, isKeyI18n)
                            : GetAudioClip(key, false, LoadType::Follow);
   const bool counts = clip && (!_defaultClip || clip->GetName() != _defaultClip->GetName());
-  return audioDurationCache[key] = counts ? clip->GetLength() : 0;
+  return counts ? clip->GetLength() : 0;
 }
 
 }  // namespace Kestrum::Modules::Audio

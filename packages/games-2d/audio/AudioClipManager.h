@@ -1,6 +1,4 @@
 #pragma once
-#include <unordered_map>
-
 #include "engine/audio/AudioClip.h"
 #include "services-2d/assets/AddressableAsset.h"
 
@@ -19,13 +17,11 @@ class AudioClipManager : public rt::Object {
   Clip GetAudioClipI18n(const std::string& name, const std::string& lang, bool isCache, LoadType loadType,
                         bool isNewI18N);
   void ReleaseAudioClip(const std::string& name, bool isI18n = false, const std::string& lang = "");
-  // Returns the clip's length in seconds, and 0 when there is none. It is remembered by the key alone: another language
-  // gets the first one's.
+  // Returns the clip's length in seconds, and 0 when there is none.
   float GetAudioDuration(const std::string& key, bool isI18n, const std::string& lang, bool isKeyI18n);
   void SetDefaultClip(Clip clip) { _defaultClip = std::move(clip); }
 
  private:
-  std::unordered_map<std::string, float> audioDurationCache;
   Clip _defaultClip;
 };
 

@@ -50,7 +50,7 @@ using Native::NativeProtocol;
 
 constexpr float kSilentVolume = 0.0001f;
 
-const rt::StateReset reset([] { AudioManager::Instance = nullptr; }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { AudioManager::Instance = nullptr; });
 
 void ForgetCallbacks(const rt::Ref<AudioPlay>& player) {
   player->SetFinishCallback(nullptr);
@@ -58,6 +58,11 @@ void ForgetCallbacks(const rt::Ref<AudioPlay>& player) {
 }
 
 rt::Ref<Log::ILog> Logger() { return Log::LogManager::GetLogger<AudioManager>(); }
+
+// Each game has its own.
+std::string GetSettingKey(const std::string& name) {
+  return App::Info::LoadGameData ? name + "_" + App::Info::LoadGameData->ident : name;
+}
 
 float ToDecibels(float volume) { return volume > kSilentVolume ? 20 * std::log10(volume) : rt::AudioMixer::kSilence; }
 
@@ -81,14 +86,14 @@ float ToDecibels(float volume) { return volume > kSilentVolume ? 20 * std::log10
   neighbour.setVolumes = [](float effects, float music) {
     if (AudioManager::Instance) AudioManager::Instance->SetGameSoundSetting(effects, music, false);
   };
+  neighbour.readSettings = [] {
+    if (AudioManager::Instance) AudioManager::Instance->ReadSettings();
+  };
   neighbour.stopAll = [](bool containMusic) {
     if (AudioManager::Instance) AudioManager::Instance->StopAllAudios(containMusic);
   };
   neighbour.clearEverything = &AudioManager::ClearEverything;
-  neighbour.getLanguage = [] {
-    const std::string& selected = Localization::LocalizationHelper::GetSelectedCode();
-    return selected.empty() ? App::Info::Lang : selected;
-  };
+  neighbour.getLanguage = [] { return std::string(Localization::LocalizationHelper::GetSelectedCode()); };
   return true;
 }();
 
@@ -96,19 +101,23 @@ float ToDecibels(float volume) { return volume > kSilentVolume ? 20 * std::log10
 
 void AudioManager::OnCreated() {
   Instance = this;
-  // A volume below 0 in the preferences leaves the authored one.
-  for (auto [key, volume] :
-       {std::pair("MusicVolume", &MusicVolume), {"SoundVolume", &SoundVolume}, {"VoiceVolume", &VoiceVolume}}) {
-    if (rt::Preferences::GetFloat(key, 0) >= 0) *volume = rt::Preferences::GetFloat(key, 1);
-  }
-  for (auto [key, pitch] :
-       {std::pair("MusicPitch", &MusicPitch), {"SoundPitch", &SoundPitch}, {"VoicePitch", &VoicePitch}}) {
-    if (rt::Preferences::HasKey(key)) *pitch = rt::Preferences::GetFloat(key, *pitch);
-  }
+  ReadSettings();
   if (_masterAudioMixer) _audioMixerGroups = _masterAudioMixer->FindMatchingGroups("Master");
   _audioPlayManager = rt::New<AudioPlayManager>(GetTransform());
   SetGameSoundSetting(Global::AudioConfig.soundEffectVolume, Global::AudioConfig.bgVolume, false);
   GameSoundSettingListener();
+}
+
+void AudioManager::ReadSettings() {
+  // A volume below 0 in the preferences leaves the authored one.
+  for (auto [name, volume] :
+       {std::pair("MusicVolume", &MusicVolume), {"SoundVolume", &SoundVolume}, {"VoiceVolume", &VoiceVolume}}) {
+    const float kept = rt::Preferences::GetFloat(GetSettingKey(name), 1);
+    if (kept >= 0) *volume = kept;
+  }
+  for (auto [name, pitch] :
+       {std::pair("MusicPitch", &MusicPitch), {"SoundPitch", &SoundPitch}, {"VoicePitch", &VoicePitch}})
+    *pitch = rt::Preferences::GetFloat(GetSettingKey(name), *pitch);
 }
 
 void AudioManager::OnDestroyed() {
@@ -261,14 +270,28 @@ void AudioManager::ResumeMusic() {
 
 void AudioManager::SetMusicVolume(float volume) {
   MusicVolume = volume;
-  rt::Preferences::SetFloat("MusicVolume", volume);
+  rt::Preferences::SetFloat(GetSettingKey("MusicVolume"), volume);
   if (const Player music = GetMusic()) music->SetVolume(volume);
 }
 
 void AudioManager::SetMusicPitch(float pitch) {
   MusicPitch = pitch;
-  rt::Preferences::SetFloat("MusicPitch", pitch);
+  rt::Preferences::SetFloat(GetSettingKey("MusicPitch"), pitch);
   if (const Player music = GetMusic()) music->SetPitch(pitch);
+}
+
+float AudioManager::GetVolume(AudioType type) const {
+  switch (type) {
+    case AudioType::Music:
+      return MusicVolume;
+    case AudioType::Sound:
+      return SoundVolume;
+    case AudioType::Voice:
+      return VoiceVolume;
+    case AudioType::None:
+      break;
+  }
+  return 1;
 }
 
 // Callbacks may start further players, which are reached too.

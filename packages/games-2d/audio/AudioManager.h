@@ -40,7 +40,7 @@ class AudioManager : public rt::Behaviour {
   void StopMusic();
   void PauseMusic();
   void ResumeMusic();
-  // These two are also kept for the next start of the app.
+  // These two are also kept for the game's next launch.
   void SetMusicVolume(float volume);
   void SetMusicPitch(float pitch);
   // Returns none once the music has ended, whoever has stopped it.
@@ -68,11 +68,16 @@ class AudioManager : public rt::Behaviour {
   void StopAllAudios(bool containMusic = false);
   void PauseAllAudios(bool containMusic = false);
   void ResumeAllAudios(bool containMusic = false);
-  // These reach what plays now, not what comes.
+  // These reach what plays now, not what comes: a game may hush it for a speech. A mute button sets the field too.
   void SetSoundVolume(float volume) { ForAll(_audioSounds, &AudioPlay::SetVolume, volume); }
   void SetSoundPitch(float pitch) { ForAll(_audioSounds, &AudioPlay::SetPitch, pitch); }
   void SetVoiceVolume(float volume) { ForAll(_audioVoices, &AudioPlay::SetVolume, volume); }
   void SetVoicePitch(float pitch) { ForAll(_audioVoices, &AudioPlay::SetPitch, pitch); }
+
+  // Returns the channel's own volume.
+  float GetVolume(AudioType type) const;
+  // Takes the volumes and pitches that the launched game has kept.
+  void ReadSettings();
 
   // ---- Clips, see AudioClipManager
 

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "engine/core/TakeOut.h"
 #include "engine/lua/LuaExport.h"
 #include "engine/tween/Tweens.h"
 #include "games-2d/audio/AudioManager.h"
@@ -50,12 +51,11 @@ void AudioPlay::Play(const rt::Ref<rt::AudioClip>& clip, int loop, float volume,
   loopTimes = loop;
   playTimes = 0;
   lastTime = 0;
-  isStartUpdate = loop > 0;
+  _lastBeat.reset();
 }
 
 void AudioPlay::Stop(bool isRemoveGroup) {
   const rt::Ref self(this);
-  isStartUpdate = false;
   if (!audioSource || !GetSceneObject()->GetActiveSelf() || audioState == AudioState::Stop) return;
   audioSource->Stop();
   audioSource->outputGroup = nullptr;
@@ -71,9 +71,7 @@ void AudioPlay::Stop(bool isRemoveGroup) {
   }
   if (const auto ended = _onlyCallback) rt::Guarded([&] { ended(); }, this);
   if (use != _use) return;
-  const auto tempo = std::exchange(_tempoTweener, nullptr).Lock();
   if (const auto pool = audioPlayManager.Lock()) pool->ReleaseAudioPlay(self);
-  if (tempo && tempo->IsActive()) tempo->Kill();
 }
 
 void AudioPlay::StopLater() {
@@ -84,24 +82,22 @@ void AudioPlay::Pause() {
   if (!audioSource || !audioSource->IsPlaying()) return;
   audioState = AudioState::Pause;
   audioSource->Pause();
-  isStartUpdate = false;
 }
 
 void AudioPlay::Resume() {
   if (!audioSource || audioState != AudioState::Pause) return;
   audioState = AudioState::IsPlaying;
   audioSource->UnPause();
-  isStartUpdate = loopTimes > 0;
 }
 
 void AudioPlay::SetLoop(int loop) {
   if (!audioSource) return;
   audioSource->SetLoop(loop != 1);
   loopTimes = loop;
-  isStartUpdate = loop >= 1 && audioState != AudioState::Pause;
 }
 
 void AudioPlay::SetVolume(float volume) {
+  StopVolumeFade();
   if (audioSource) audioSource->volume = volume;
 }
 void AudioPlay::SetPitch(float pitch) {
@@ -128,12 +124,10 @@ void AudioPlay::SetTimeCallback(float time, rt::Action<> callback, bool isOnce) 
 void AudioPlay::SetTempoCallback(float speed, float tempo, rt::Action<> callback) {
   if (!audioSource) return;
   const float beat = 60 / speed * tempo, time = audioSource->GetTime();
-  const float next = beat * std::ceil(time / beat);
+  float next = beat * std::ceil(time / beat);
+  if (next == _lastBeat) next += beat;
   // Where there are no beats, the clip's end counts.
-  const float end = next < clipLength ? next : clipLength;
-  const auto tween = rt::Tweens::DelayedCall(end - time, std::move(callback));
-  tween->SetTarget(this);
-  _tempoTweener = tween;
+  _beats.push_back({next < clipLength ? next : clipLength, std::move(callback)});
 }
 
 // ---- Fades
@@ -149,6 +143,10 @@ rt::Ref<rt::Tween> AudioPlay::VolumeFadeTo(float time, float volume) {
   return fade;
 }
 
+rt::Ref<rt::Tween> AudioPlay::VolumeFadeIn(float time) {
+  return VolumeFadeTo(time, AudioManager::Instance ? AudioManager::Instance->GetVolume(audioType) : 1);
+}
+
 void AudioPlay::StopVolumeFade() {
   const auto fade = std::exchange(_volumeFadeTweener, nullptr).Lock();
   if (fade && fade->IsActive()) fade->Kill();
@@ -157,15 +155,16 @@ void AudioPlay::StopVolumeFade() {
 // ---- The end of each pass
 
 void AudioPlay::OnFrame() {
-  if (!isStartUpdate) return;
+  if (audioState != AudioState::IsPlaying) return;
   const rt::Ref self(this);
   if (!audioSource || !audioSource->GetClip()) return Stop();
   const int use = _use;
   const float time = std::max(audioSource->GetTime(), 0.0f), last = std::exchange(lastTime, time);
   // A short sound may have begun and ended between two looks. One whose source is paused keeps its position.
   const bool isNextPass = time < last || (time == 0 && !audioSource->GetLoop() && !audioSource->IsPlaying());
-  if (isNextPass) ++playTimes;
-  const bool isOver = playTimes >= loopTimes;
+  const bool isCounted = loopTimes > 0;
+  if (isNextPass && isCounted) ++playTimes;
+  const bool isOver = isCounted && playTimes >= loopTimes;
 
   if (callbackTime) {
     const float wanted = *callbackTime;
@@ -174,11 +173,21 @@ void AudioPlay::OnFrame() {
                                       : isBehind && wanted <= time && time != last;
     if (isReached) CallAtTime();
   }
+  if (use == _use) CallBeats(time, isNextPass);
   if (!isOver || use != _use) return;
-  isStartUpdate = false;
   if (const auto ended = _onlyCallback) rt::Guarded([&] { ended(); }, this);
   if (const auto finished = std::exchange(_finishCallback, nullptr)) rt::Guarded([&] { finished(); }, this);
   if (use == _use) Stop();
+}
+
+void AudioPlay::CallBeats(float time, bool isNextPass) {
+  const int use = _use;
+  if (isNextPass) _lastBeat.reset();
+  for (const Beat& beat : rt::TakeOut(_beats, [&](const Beat& each) { return isNextPass || each.time <= time; })) {
+    _lastBeat = beat.time < clipLength ? beat.time : 0;  // the end is the next beginning
+    if (beat.callback) rt::Guarded([&] { beat.callback(); }, this);
+    if (use != _use) return;
+  }
 }
 
 void AudioPlay::CallAtTime() {
@@ -190,7 +199,10 @@ void AudioPlay::CallAtTime() {
   if (reached) rt::Guarded([&] { reached(); }, this);
 }
 
-void AudioPlay::OnDestroyed() { _finishCallback = _timeCallback = _onlyCallback = nullptr; }
+void AudioPlay::OnDestroyed() {
+  _finishCallback = _timeCallback = _onlyCallback = nullptr;
+  std::exchange(_beats, {});
+}
 
 // ---- The pool
 
@@ -213,8 +225,9 @@ void AudioPlay::Initial(const rt::Ref<AudioPlayManager>& pool) {
   audioState = AudioState::Idle;
   audioType = AudioType::None;
   lastTime = 0;
-  isStartUpdate = false;
   callbackTime.reset();
+  _lastBeat.reset();
+  std::exchange(_beats, {});
   playTimes = 0;
   loopTimes = 1;
   _timeCallback = _finishCallback = _onlyCallback = nullptr;

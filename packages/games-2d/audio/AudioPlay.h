@@ -37,14 +37,15 @@ class AudioPlay : public rt::Behaviour {
             float panStereo = 0);
   // Ends the playback and gives the player back to its pool. `isRemoveGroup` also takes it out of its channel's list.
   void Stop(bool isRemoveGroup = true);
-  // Makes the present pass the last one of those that are counted.
+  // Makes the present pass the last one of those that are counted. What plays without end ends after this pass by
+  // SetLoop(1).
   void StopLater();
   void Pause();
   void Resume();
 
   // Passes that have been played count.
   void SetLoop(int loop);
-  void SetVolume(float volume);
+  void SetVolume(float volume);  // ends a fade
   void SetPitch(float pitch);
   void SetTime(float seconds);
   float GetDuration() const { return clipLength; }
@@ -55,13 +56,14 @@ class AudioPlay : public rt::Behaviour {
   void SetOnlyCallback(rt::Action<> callback) { _onlyCallback = std::move(callback); }
   // Is called when the clip gets to that second, in every pass or just once.
   void SetTimeCallback(float time, rt::Action<> callback, bool isOnce = false);
-  // Calls at the next end of so many beats, with `speed` beats in a minute, or at the end of the clip.
+  // Calls at the next end of so many beats, with `speed` beats in a minute, or at the end of the clip. That may be now,
+  // but is never the moment of the last such call.
   void SetTempoCallback(float speed, float tempo, rt::Action<> callback);
 
-  // These fade the volume, and replace a fade that is under way. The sound plays on.
+  // These fade the volume, and replace a fade that is under way. The sound plays on. In is to the channel's own volume.
   rt::Ref<rt::Tween> VolumeFadeTo(float time, float volume);
   rt::Ref<rt::Tween> VolumeFadeOut(float time) { return VolumeFadeTo(time, 0); }
-  rt::Ref<rt::Tween> VolumeFadeIn(float time) { return VolumeFadeTo(time, 1); }
+  rt::Ref<rt::Tween> VolumeFadeIn(float time);
   void StopVolumeFade();
 
   // Enters it in the channel's list, which it leaves at its end.
@@ -77,19 +79,25 @@ class AudioPlay : public rt::Behaviour {
 
  private:
   void CallAtTime();
+  void CallBeats(float time, bool isNextPass);
 
   rt::WeakRef<AudioPlayManager> audioPlayManager;
   rt::WeakRef<AudioGroup> _group;
   rt::Action<> _finishCallback, _timeCallback, _onlyCallback;
   bool _isStopCallback = false;
   float clipLength = 0;
-  bool isStartUpdate = false;  // its passes are counted
-  float lastTime = 0;          // the position at the last look
+  float lastTime = 0;  // the position at the last look
   int playTimes = 0, loopTimes = 1;
   std::optional<float> callbackTime;
   bool onceCallback = false;
-  rt::WeakRef<rt::Tween> _volumeFadeTweener, _tempoTweener;  // active ones keep themselves
-  int _use = 0;  // which one it is; a callback may have ended it and begun the next
+  struct Beat {
+    float time;
+    rt::Action<> callback;
+  };
+  std::vector<Beat> _beats;                   // that are waited for
+  std::optional<float> _lastBeat;             // of this pass
+  rt::WeakRef<rt::Tween> _volumeFadeTweener;  // an active one keeps itself
+  int _use = 0;                               // which one it is; a callback may have ended it and begun the next
 };
 
 // The players that wait for work, under one transform.

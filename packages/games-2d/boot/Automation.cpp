@@ -12,7 +12,7 @@ namespace Kestrum::Modules {
 using Framework::Luas::LuaManager;
 
 static rt::Ref<rt::AutomationAgent> _instance;
-static const rt::StateReset reset([] { _instance = nullptr; }, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] { _instance = nullptr; });
 
 static rt::Ref<Log::ILog> Logger() { return Log::LogManager::GetLogger("Automation"); }
 

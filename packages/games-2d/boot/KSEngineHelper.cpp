@@ -105,14 +105,17 @@ void KSEngineHelper::InitListener() {
 
 rt::Task<> KSEngineHelper::LoadGameAsync(std::string data) {
   _log->CrashReport("LoadGame:" + Zaziv::HideSecrets(data));
+  _load = rt::TaskSource<bool>();
   return _engineListener->OnLoadGame(std::move(data));
 }
 rt::Task<> KSEngineHelper::StartGameAsync(std::string data) {
   _log->CrashReport("StartGame:" + Zaziv::HideSecrets(data));
-  return _engineListener->OnStartGame(std::move(data));
+  if (_load && !co_await _load.GetTask()) co_return;
+  co_await _engineListener->OnStartGame(std::move(data));
 }
 rt::Task<> KSEngineHelper::ExitGameAsync(std::string data) {
   _log->CrashReport("ExitGame:" + Zaziv::HideSecrets(data));
+  if (_load) _load.TrySetResult(false);
   return _engineListener->OnExitGame(std::move(data));
 }
 rt::Task<> KSEngineHelper::WillPauseGameAsync(std::string data) {
@@ -150,6 +153,11 @@ void KSEngineHelper::GameStart() { GameStatusSender::SendGameStatus(GameStatusVa
 void KSEngineHelper::GameExit() {
   Zaziv::Sampler::TimeSampler::SaveImmediate();
   GameStatusSender::SendGameStatus(GameStatusValue::GameExit);
+}
+
+void KSEngineHelper::EndLoad(GameStatusValue status) {
+  OnGameStatus(status);
+  if (_load) _load.TrySetResult(status == GameStatusValue::GameLoaded);
 }
 
 void KSEngineHelper::OnGameStatus(GameStatusValue status) {

@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/core/Delegate.h"
-#include "engine/tasks/Task.h"
+#include "engine/tasks/TaskSource.h"
 #include "foundation/union/natives/GameStatus.h"
 #include "services-2d/base/Singleton.h"
 #include "services-2d/log/ILog.h"
@@ -83,13 +83,13 @@ class KSEngineHelper : public Framework::Base::Singleton::Singleton<KSEngineHelp
   void ExitSuccess() {}
   void GameStart();
   void GameExit();
-  void GameLoaded() { OnGameStatus(GameStatusValue::GameLoaded); }
+  void GameLoaded() { EndLoad(GameStatusValue::GameLoaded); }
   void GamePause() { OnGameStatus(GameStatusValue::GamePause); }
   void GameAllowPause() { OnGameStatus(GameStatusValue::GameAllowPause); }
   void GameCompleted() { OnGameStatus(GameStatusValue::GameCompleted); }
   void GameCompletedNExit() { OnGameStatus(GameStatusValue::GameCompletedNExit); }
-  void Error() { OnGameStatus(GameStatusValue::Error); }
-  void PackError() { OnGameStatus(GameStatusValue::PackError); }
+  void Error() { EndLoad(GameStatusValue::Error); }
+  void PackError() { EndLoad(GameStatusValue::PackError); }
 
  private:
   void InitListener();
@@ -99,7 +99,10 @@ class KSEngineHelper : public Framework::Base::Singleton::Singleton<KSEngineHelp
   rt::Task<> WillPauseGameAsync(std::string data);
   void OnWillPauseGame(const std::optional<std::string>& data) { WillPauseGameAsync(data.value_or("")).Forget(); }
   void OnGameStatus(GameStatusValue status);
+  void EndLoad(GameStatusValue status);
 
+  // How the latest load ended: whether the game has loaded, or was refused or left before. "StartGame" waits for it.
+  rt::TaskSource<bool> _load{nullptr};
   const rt::Ref<Log::ILog> _log;
   rt::Ref<IEngineListener> _engineListener;
 };

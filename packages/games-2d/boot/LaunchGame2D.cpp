@@ -83,12 +83,10 @@ namespace {
 
 // The launch of this run. Whoever boots again meanwhile waits for the same.
 rt::Task<> launch;
-const rt::StateReset reset(
-    [] {
-      LaunchGame2DWarp::IsLaunchDone = false;
-      launch = nullptr;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  LaunchGame2DWarp::IsLaunchDone = false;
+  launch = nullptr;
+});
 
 rt::Task<> Run(rt::Routine routine) { return CoroutineTool::GetInstance()->StartRoutine(routine)->GetTask(); }
 

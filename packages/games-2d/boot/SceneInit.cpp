@@ -44,12 +44,10 @@ namespace {
 constexpr const char* kBannerShowState = "BANNER_SHOW_STATE";
 constexpr int kLowMemory = 1024;  // MB
 
-const rt::StateReset reset(
-    [] {
-      SceneInit::isAddAd = SceneInit::isNeedAdOnLowRam = false;
-      SceneInit::isFirstTimeEnter = true;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  SceneInit::isAddAd = SceneInit::isNeedAdOnLowRam = false;
+  SceneInit::isFirstTimeEnter = true;
+});
 
 rt::Ref<Prefs::Preferences> GetPreferences() { return Prefs::Preferences::GetPreferences("_CACHE_/_CACHE_"); }
 bool IsWorld() { return Info::GetGameType() == EGameType::World; }

@@ -42,6 +42,7 @@ class SubManager : public Framework::Base::Singleton::Singleton<SubManager>, pub
   void noticeStartGame();
   void clickSceneBack();
   void gameExit();
+  // Tells the host of an exit (10), in spite of its name: hosts and scripts may go by that.
   void gamePause();
   // Ends the game, with a scene for the reward where the host wants one. That scene calls the second.
   void gameComplete();

@@ -147,6 +147,9 @@ void DynamicAtlas::SetTexture(const rt::Ref<rt::Texture>& texture, const OnCallB
     rt::Log("Texture is too big");
     return AnswerFailure(callBack);
   }
+  const SaveTextureData* placed = Find(texture->GetName());
+  const rt::Ref<rt::Texture> source = placed ? placed->source.Lock() : nullptr;
+  if (source && source != texture) return AnswerFailure(callBack);
   if (!AnswerIfPlaced(texture->GetName(), callBack)) Place(rt::Box(texture).Get<rt::Ref<rt::Texture2D>>(), callBack);
 }
 
@@ -178,7 +181,7 @@ void DynamicAtlas::Place(const rt::Ref<rt::Texture2D>& texture, const OnCallBack
   int page = 0;
   const IntegerRectangle area = InsertArea(texture->GetWidth(), texture->GetHeight(), page);
   m_PageList[size_t(page)].AddTexture(area.x, area.y, texture);
-  m_UsingTexture[texture->GetName()] = {page, 1, area.GetRect()};
+  m_UsingTexture[texture->GetName()] = {page, 1, area.GetRect(), rt::Ref<rt::Texture>(texture)};
   const rt::Ref<rt::Texture2D> target = m_PageList[size_t(page)].GetTexture();
   if (callback) callback(target, area.GetRect());
 }

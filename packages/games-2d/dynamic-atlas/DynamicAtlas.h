@@ -60,6 +60,7 @@ class SaveTextureData {
   int texIndex = -1;  // of the page
   int referenceCount = 0;
   rt::Rect rect;
+  rt::WeakRef<rt::Texture> source;
 };
 
 // Gets the page and the texture's place there; no page and an empty place when there is none.
@@ -92,7 +93,8 @@ class DynamicAtlasPage {
   std::vector<IntegerRectangle> m_FreeAreasList;
 };
 
-// The pages of one group. A texture is known by its name: two of one name share a place.
+// The pages of one group. A texture is known by its bare name, which scripts use too. While it lives, another one of
+// that name is refused.
 class DynamicAtlas : public rt::Object {
   RT_OBJECT(DynamicAtlas)
   explicit DynamicAtlas(DynamicAtlasGroup group);

@@ -1,5 +1,7 @@
 #include "games-2d/dynamic-atlas/DynamicPictures.h"
 
+#include <set>
+
 #include "engine/core/DescribeCalls.h"
 #include "engine/core/Log.h"
 #include "engine/files/AppFolders.h"
@@ -24,7 +26,21 @@ void AtlasPicture::SaveTextureToFile(const rt::Ref<rt::Texture2D>& texture, cons
 }
 
 void AtlasPicture::SetGroup(DynamicAtlasGroup group) {
-  if (!m_Group) m_Group = group;
+  if (m_Group) return;
+  m_Group = group;
+  rt::SceneManager::SceneUnloaded.Remove(&AtlasPicture::OnSceneUnloaded);
+  rt::SceneManager::SceneUnloaded.Add(&AtlasPicture::OnSceneUnloaded);
+}
+
+// The next scene may have other textures of the same names.
+void AtlasPicture::OnSceneUnloaded(const rt::Ref<rt::Scene>&) {
+  std::set<std::optional<DynamicAtlasGroup>> used;
+  for (const auto& image : rt::SceneManager::FindComponents<DynamicImage>(true)) used.insert(image->m_Group);
+  for (const auto& sprite : rt::SceneManager::FindComponents<DynamicSprite>(true)) used.insert(sprite->m_Group);
+  using enum DynamicAtlasGroup;
+  for (DynamicAtlasGroup group : {Size_256, Size_512, Size_1024, Size_2048})
+    if (!used.contains(group)) DynamicAtlasMgr::GetS()->Dispose(group);
+  if (used.empty()) rt::SceneManager::SceneUnloaded.Remove(&AtlasPicture::OnSceneUnloaded);
 }
 
 rt::Ref<Atlas> AtlasPicture::GetAtlas() {
@@ -63,7 +79,7 @@ void AtlasPicture::Place(rt::Ref<rt::Sprite> sprite) {
 }
 
 void AtlasPicture::Answer(const rt::Ref<rt::Texture2D>& page, const rt::Rect& rect) {
-  if (!page) return;
+  if (!page) return m_SpriteName.clear();  // the atlas may have another one of that name
   rt::Ref<rt::Sprite> sprite;
   if (const rt::Ref<rt::Sprite>& old = m_DefaultSprite) {
     const rt::Vector2 pivot{old->GetPivot().x / old->GetRect().width, old->GetPivot().y / old->GetRect().height};
@@ -94,20 +110,7 @@ void DynamicImage::Show(const rt::Ref<rt::Sprite>& sprite) {
 void DynamicSprite::OnCreated() {
   spriteRenderer = GetComponent<rt::SpriteRenderer>();
   m_DefaultSprite = spriteRenderer ? spriteRenderer->sprite : nullptr;
-  if (!Atlas::SupportCopyTexture()) return;
-  _living.push_back(this);
-  // The handler outlives the component, which goes before its scene.
-  rt::SceneManager::SceneUnloaded.Add({this, &DynamicSprite::OnSceneUnloaded});
-  SetImage();
-}
-
-void DynamicSprite::OnDestroyed() { std::erase(_living, this); }
-
-void DynamicSprite::OnSceneUnloaded(const rt::Ref<rt::Scene>&) {
-  if (!IsDestroyed()) return;
-  rt::SceneManager::SceneUnloaded.Remove({this, &DynamicSprite::OnSceneUnloaded});
-  if (std::ranges::count(_living, atlasGroup, &DynamicSprite::atlasGroup) == 0)
-    DynamicAtlasMgr::GetS()->Dispose(atlasGroup);
+  if (Atlas::SupportCopyTexture()) SetImage();
 }
 
 void DynamicSprite::SetImage() {

@@ -10,7 +10,8 @@ class Scene;
 
 namespace ks::Moudule::DynamicAtlas {
 
-// What both components below share: the picture that they have in the atlas of their group.
+// What both components below share: the picture that they have in the atlas of their group. The atlas goes, with all
+// pages, when a scene is unloaded and no picture of the group is left.
 class AtlasPicture {
  public:
   // Saves a PNG file below the app's streaming files, which must be a folder.
@@ -39,6 +40,7 @@ class AtlasPicture {
  private:
   rt::Ref<::ks::Moudule::DynamicAtlas::DynamicAtlas> GetAtlas();
   void Answer(const rt::Ref<rt::Texture2D>& page, const rt::Rect& rect);
+  static void OnSceneUnloaded(const rt::Ref<rt::Scene>& scene);
 
   std::optional<DynamicAtlasGroup> m_Group;
 };
@@ -60,8 +62,7 @@ class DynamicImage : public rt::UIImage, public AtlasPicture {
   rt::Ref<rt::Sprite> _placed;
 };
 
-// Does the same for the sprite renderer on its object, where the device can copy between textures. The atlas of a group
-// goes, with all pages, when a scene is unloaded and no such sprite of the group is left.
+// Does the same for the sprite renderer on its object, where the device can copy between textures.
 class DynamicSprite : public rt::Behaviour, public AtlasPicture {
   RT_OBJECT(DynamicSprite)
   DynamicSprite() : AtlasPicture(DynamicAtlasGroup::Size_2048) {}
@@ -75,13 +76,9 @@ class DynamicSprite : public rt::Behaviour, public AtlasPicture {
 
  protected:
   void OnCreated() override;
-  void OnDestroyed() override;
   void Show(const rt::Ref<rt::Sprite>& sprite) override;
 
  private:
-  void OnSceneUnloaded(const rt::Ref<rt::Scene>& scene);
-
-  static inline std::vector<DynamicSprite*> _living;
   rt::Ref<rt::SpriteRenderer> spriteRenderer;
 };
 

@@ -20,7 +20,7 @@ struct HashBox {
   }
 };
 std::unordered_map<rt::Box, rt::Ref<rt::LuaTable>, HashBox> dictionary;
-const rt::StateReset reset([] { std::exchange(dictionary, {}); }, rt::Until::ProcessEnds);
+const rt::StateReset reset([] { std::exchange(dictionary, {}); });
 
 bool Matches(ILuaBehaviour& script, const Name& name) {
   if (!name || *name == rt::Path::GetFileNameWithoutExtension(script.GetLuaPath())) return true;

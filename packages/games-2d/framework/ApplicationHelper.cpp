@@ -21,7 +21,7 @@ RT_CLASS(ApplicationHelper, RT_BASES(rt::Behaviour), RT_METHOD(AddSceneToBuildSe
 
 namespace {
 
-const rt::StateReset reset([] { ApplicationHelper::path.clear(); }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { ApplicationHelper::path.clear(); });
 
 std::vector<std::string> SplitArguments(std::string_view text) {
   std::vector<std::string> arguments;

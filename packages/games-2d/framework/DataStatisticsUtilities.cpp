@@ -24,7 +24,7 @@ namespace {
 
 using ::Kestrum::Modules::Native::OpenProtocol;
 
-const rt::StateReset reset([] { DataStatisticsUtilities::ExpericeTip = nullptr; }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { DataStatisticsUtilities::ExpericeTip = nullptr; });
 const rt::StateReset gameReset([] {
   DataStatisticsUtilities::ENABLED_DS_UMENG = true;
   DataStatisticsUtilities::ENABLED_EI_EXPERIENCE = DataStatisticsUtilities::ENABLE_ADB_LOG = false;

@@ -21,7 +21,7 @@ RT_CLASS(ErrorLogger, RT_METHOD(WriteLog), RT_METHOD(Dispose));
 
 namespace {
 
-const rt::StateReset reset([] { LogUtilities::LogLevel = 2; }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { LogUtilities::LogLevel = 2; });
 
 // Where the game is. It belongs to the main thread, which notes it for the others at each new scene.
 struct Place {

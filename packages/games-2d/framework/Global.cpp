@@ -19,19 +19,17 @@ namespace Kestrum::Framework::App {
 rt::Ref<::Kestrum::Log::ILog> Global::Log = ::Kestrum::Log::LogManager::GetLogger("Global");
 Global::AudioSettings Global::AudioConfig;
 
-static const rt::StateReset reset(
-    [] {
-      Global::PersistentManagers = nullptr;
-      Global::ClearEverything();
-      Global::Log = ::Kestrum::Log::LogManager::GetLogger("Global");
-      Global::ErrorLogger = nullptr;
-      Global::AudioConfig = {};
-      RunningModule::CurrentModuleKey.clear();
-      RunningLua::LuaEnvInstance = nullptr;
-      LaunchedGame::titleAudioPath.clear();
-      LaunchedGame::hasStart = ShownBanner::hasAd = false;
-    },
-    rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  Global::PersistentManagers = nullptr;
+  Global::ClearEverything();
+  Global::Log = ::Kestrum::Log::LogManager::GetLogger("Global");
+  Global::ErrorLogger = nullptr;
+  Global::AudioConfig = {};
+  RunningModule::CurrentModuleKey.clear();
+  RunningLua::LuaEnvInstance = nullptr;
+  LaunchedGame::titleAudioPath.clear();
+  LaunchedGame::hasStart = ShownBanner::hasAd = false;
+});
 
 void Global::ClearEverything() {
   LaunchProcedure = nullptr;

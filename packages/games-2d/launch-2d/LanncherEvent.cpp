@@ -13,7 +13,7 @@ namespace {
 using Entry = std::pair<LanncherEvent::ActionName, LanncherEvent::Handler>;
 
 rt::OrderedMap<std::string, std::vector<Entry>> m_Handlers;
-const rt::StateReset reset([] { m_Handlers.clear(); }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { m_Handlers.clear(); });
 
 // Returns null for a type that nobody knows.
 std::vector<Entry>* FindHandlers(const std::string& actionType) {

@@ -27,7 +27,7 @@ using Files = ::Kestrum::App::SubAppManageUtil;
 namespace {
 
 bool _firstLoad = true;
-const rt::StateReset reset([] { _firstLoad = true; }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { _firstLoad = true; });
 
 void ClearTweens() {
   rt::Tweens::KillAll();

@@ -35,7 +35,7 @@ namespace {
 
 constexpr const char* kLuaFolder = "LuaScripts";
 
-const rt::StateReset reset([] { ResLoaderHelper::LuaEnv = nullptr; }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { ResLoaderHelper::LuaEnv = nullptr; });
 const bool isConnected = [] {
   SubAppInfo::GetNeighbours().loadAssetMaps = &ResLoaderHelper::LoadAssetMaps;
   return true;
@@ -118,7 +118,7 @@ rt::Task<> ResLoaderHelper::LoadCatalogs(Json options, CatalogLoaderInfo catalog
     if (info) infos.push_back(*info);
     if (!info || retained.contains(id)) continue;
     // What the scripts of a game before have put under this name serves no other game.
-    if (id != catalogLoaderInfo.ID) RemoveModule(id);
+    RemoveModule(id);
     missing.push_back(*info);
   }
   co_await LoadCatalogAsync(missing);

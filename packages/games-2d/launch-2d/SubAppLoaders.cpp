@@ -28,7 +28,7 @@ namespace {
 
 constexpr const char* kConfigFolder = "Assets/MainGame/AddressableAssetsData/Config";
 
-const rt::StateReset reset([] { DevModeSubAppLoader::noSceneSwitching = false; }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { DevModeSubAppLoader::noSceneSwitching = false; });
 
 using LogLine = void (Log::ILog::*)(const rt::Box&);
 

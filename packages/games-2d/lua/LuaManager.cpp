@@ -70,7 +70,7 @@ constexpr const char* kFoldScreenChange = "FOLD_SCREEN_CHANGE";
 constexpr const char* kFoldScreenComplete = "FOLD_SCREEN_CHANGE_COMPLETE";
 
 LuaManager::Neighbours neighbours;
-const rt::StateReset reset([] { LuaManager::ClearEverything(); }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { LuaManager::ClearEverything(); });
 
 rt::Ref<Log::ILog> Logger() { return Log::LogManager::GetLogger<LuaManager>(); }
 

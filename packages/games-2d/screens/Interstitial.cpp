@@ -86,12 +86,10 @@ struct DownloadPause {
   static inline bool isOn = false;
   static inline int number = 0;
 };
-const rt::StateReset resetPause(
-    [] {
-      rt::Application::onPause.Remove(&DownloadPause::OnPause);
-      DownloadPause::isOn = false;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset resetPause(rt::Until::ProcessEnds, [] {
+  rt::Application::onPause.Remove(&DownloadPause::OnPause);
+  DownloadPause::isOn = false;
+});
 
 // The callbacks may be functions of a game's scripts.
 void ForgetChange() {
@@ -121,6 +119,8 @@ rt::Task<> LoadNext() {
   const std::string scene = SceneInfo::nextScenekey;
   const int change = changes;
   if (co_await SubAppSys::SubAppInfo::LoadScene(scene, SceneInfo::loadMode, SceneInfo::activateOnLoad)) {
+    // It still lies over a scene that was added.
+    if (const auto between = rt::SceneManager::GetSceneByName(kBetween)) rt::SceneManager::UnloadSceneAsync(between);
     if (end) end();
   } else if (change == changes && !gameExit.IsCancelled()) {
     // The child would stay between the scenes.

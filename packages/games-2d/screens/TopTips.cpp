@@ -14,7 +14,7 @@
 
 RT_CLASS(Kestrum::Modules::TopTips::TopTipsText, RT_BASES(rt::Behaviour), RT_FIELD(labelText),
          RT_FIELD(backgroundRectTransform));
-RT_CLASS(Kestrum::Modules::TopTips::TopTipsNode, RT_BASES(rt::Behaviour));
+RT_CLASS(Kestrum::Modules::TopTips::TopTipsNode, RT_BASES(rt::Behaviour), RT_METHOD(SetText));
 RT_CLASS(TopTipsCanvas, RT_BASES(rt::Behaviour));
 RT_CLASS(TopTipsTest, RT_BASES(rt::Behaviour), RT_METHOD(OnButtonClick));
 
@@ -27,13 +27,11 @@ std::vector<rt::Ref<TopTipsNode>> topTipsNodes;  // those that have a label
 rt::Ref<rt::SceneObject> canvasObject;
 rt::Ref<TopTipsManager::Pool> textNodePool;
 
-const rt::StateReset reset(
-    [] {
-      std::exchange(topTipsNodes, {});
-      canvasObject = nullptr;
-      textNodePool = nullptr;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset([] {
+  std::exchange(topTipsNodes, {});
+  canvasObject = nullptr;
+  textNodePool = nullptr;
+});
 
 rt::Ref<rt::SceneObject> CreateSceneObject(const char* path) {
   return rt::Copy(rt::Resources::Load<rt::SceneObject>(path));

@@ -37,15 +37,6 @@ PolyOrder Geometric::GetPolyOrder(const Polygon& poly) {
   return PlaneCross(*right - previous, next - *right) >= 0 ? PolyOrder::COUNTERCLOCKWISE : PolyOrder::CLOCKWISE;
 }
 
-void Geometric::MakeCounterClockwise(Polygon& poly) {
-  float sum = 0;
-  AnyEdge(poly, [&](rt::Vector3 a, rt::Vector3 b) {
-    sum += (b.x - a.x) * (b.y + a.y);
-    return false;
-  });
-  if (!(sum < 0)) std::ranges::reverse(poly);
-}
-
 bool Geometric::PointInLine(rt::Vector3 point, rt::Vector3 pt1, rt::Vector3 pt2) {
   return std::min(pt1.x, pt2.x) <= point.x && point.x <= std::max(pt1.x, pt2.x) && std::min(pt1.y, pt2.y) <= point.y &&
          point.y <= std::max(pt1.y, pt2.y) &&
@@ -57,10 +48,6 @@ bool Geometric::LineLine(rt::Vector3 p1, rt::Vector3 p2, rt::Vector3 q1, rt::Vec
          PlaneCross(q1 - p1, p2 - p1) * PlaneCross(q2 - p1, p2 - p1) < 0;
 }
 
-bool Geometric::LinePoly(rt::Vector3 a1, rt::Vector3 a2, const Polygon& poly) {
-  return AnyEdge(poly, [&](rt::Vector3 b1, rt::Vector3 b2) { return LineLine(a1, a2, b1, b2); });
-}
-
 rt::Vector3 Geometric::GetIntersectLineLine(rt::Vector3 p1, rt::Vector3 p2, rt::Vector3 q1, rt::Vector3 q2) {
   if (!LineLine(p1, p2, q1, q2)) return {-100000, -100000, 0};
   const rt::Vector3 p = p2 - p1, q = q2 - q1;
@@ -69,8 +56,7 @@ rt::Vector3 Geometric::GetIntersectLineLine(rt::Vector3 p1, rt::Vector3 p2, rt::
   return {(p.x * c2 - q.x * c1) / d, (p.y * c2 - q.y * c1) / d, 0};
 }
 
-PointWithPoly Geometric::PointInPoly(rt::Vector3 point, Polygon& poly) {
-  MakeCounterClockwise(poly);
+PointWithPoly Geometric::PointInPoly(rt::Vector3 point, const Polygon& poly) {
   const rt::Vector3 far{point.x + 10000, point.y, 0};
   int crossings = 0;
   const bool isOnEdge = AnyEdge(poly, [&](rt::Vector3 a, rt::Vector3 b) {
@@ -86,31 +72,6 @@ PointWithPoly Geometric::PointInPoly(rt::Vector3 point, Polygon& poly) {
   return crossings % 2 ? PointWithPoly::INPOLY : PointWithPoly::OUTPOLY;
 }
 
-bool Geometric::PolyPoly(Polygon& poly1, Polygon& poly2) {
-  if (AnyEdge(poly1, [&](rt::Vector3 a, rt::Vector3 b) { return LinePoly(a, b, poly2); })) return true;
-  auto isInPart = [](Polygon& outer, const Polygon& points) {
-    size_t inside = 0, outside = 0;
-    for (rt::Vector3 point : points) {
-      const PointWithPoly place = PointInPoly(point, outer);
-      inside += place == PointWithPoly::INPOLY;
-      outside += place == PointWithPoly::OUTPOLY;
-    }
-    return inside < points.size() && outside < points.size();
-  };
-  return isInPart(poly1, poly2) || isInPart(poly2, poly1);
-}
-
-bool Geometric::PolyInPoly(Polygon& poly1, Polygon& poly2) {
-  return std::ranges::all_of(poly2,
-                             [&](rt::Vector3 point) { return PointInPoly(point, poly1) == PointWithPoly::INPOLY; });
-}
-
-PolyWithPoly Geometric::GetPolyRelationShip(Polygon& poly1, Polygon& poly2) {
-  if (PolyPoly(poly1, poly2)) return PolyWithPoly::INTERSECT;
-  if (PolyInPoly(poly1, poly2)) return PolyWithPoly::AINCLUDEB;
-  return PolyInPoly(poly2, poly1) ? PolyWithPoly::BINCLUDEA : PolyWithPoly::NOINCLUDE;
-}
-
 rt::Vector2 Vector2Extend::ToWorld(rt::Vector2 point, const rt::Ref<rt::Transform>& tf) {
   const rt::Vector3 world = tf->TransformPoint({point.x, point.y, 0});
   return {world.x, world.y};
@@ -122,17 +83,5 @@ rt::Vector2 Vector2Extend::ToLocal(rt::Vector2 worldPoint, const rt::Ref<rt::Tra
 }
 
 }  // namespace MathLib
-
-Slice2D::Vector2D Slice2D::SliceMath::GetCrossPoint(rt::Vector3 pt1, rt::Vector3 pt2, rt::Vector3 pt3,
-                                                    rt::Vector3 pt4) {
-  const rt::Vector3 dp = pt2 - pt1, dq = pt4 - pt3;
-  const float d = PlaneCross(dp, dq);
-  if (d == 0) return {};
-  const float u = PlaneCross(pt3 - pt1, dp) / d, t = PlaneCross(pt3 - pt1, dq) / d;
-  if (!(0 < u && u < 1 && 0 < t && t < 1)) return {};
-  auto round = [](float value) { return std::nearbyint(1000 * value) / 1000; };
-  return {
-      round(pt1.x + dp.x * t), round(pt1.y + dp.y * t), t, u, {}, d < 0 ? IntersectionType::IN : IntersectionType::OUT};
-}
 
 }  // namespace Kestrum::Modules::External

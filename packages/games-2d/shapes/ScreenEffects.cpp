@@ -181,7 +181,7 @@ void DrawTexture::Draw(const rt::Ref<rt::SceneObject>& object) {
   std::array<rt::Immediate::Corner, 4> corners;
   constexpr rt::Vector2 kPlaces[] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}};
   for (int i = 0; i < 4; ++i) {
-    const rt::Vector2 place = (kPlaces[i] * rect.Size() - sprite.GetPivot()) / 100;
+    const rt::Vector2 place = (kPlaces[i] * rect.Size() - sprite.GetPivot()) / sprite.GetPixelsPerUnit();
     const rt::Vector3 world = stamp->GetTransform()->TransformPoint({place.x, place.y, 0});
     const rt::Vector3 local = GetTransform()->InverseTransformPoint(world);
     corners[i].position = {anchor.x + local.x / size.x, anchor.y + local.y / size.y};

@@ -4,6 +4,7 @@
 #include "engine/core/Log.h"
 #include "engine/graphics/Shader.h"
 #include "engine/physics/SpringJoint2D.h"
+#include "engine/physics/Triangulate.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/content/CopyPublicFields.h"
@@ -19,21 +20,55 @@ RT_CLASS(SliceMeshRenderer, RT_BASES(SliceRendererBase));
 namespace {
 
 using MathLib::Geometric;
-using MathLib::PolyWithPoly;
 
-// What is smaller vanishes, in square units.
+// A piece vanishes when no more than this is left of it, in square units.
 constexpr float kSmallestArea = 0.25f;
+constexpr float kSmallestCut = 1e-4f;
 
-// Of an outline without its holes.
-float GetArea(const std::vector<Polygon>& outlines) {
+// Below 0 for a clockwise path.
+float GetArea(const rt::Path& path) {
+  float twice = 0;
+  for (size_t i = 0; i < path.size(); ++i) {
+    const rt::Vector2 from = path[i], to = path[(i + 1) % path.size()];
+    twice += from.x * to.y - from.y * to.x;
+  }
+  return twice / 2;
+}
+float GetArea(const std::vector<rt::Path>& borders) {
   float area = 0;
-  for (const Polygon& outline : outlines)
-    area += Geometric::PolyArea(outline) * (&outline == &outlines.front() ? 1.f : -1.f);
+  for (const rt::Path& border : borders) area += GetArea(border);
   return area;
 }
 
-std::vector<Polygon> HolesOf(const std::vector<Polygon>& fixtures) {
-  return fixtures.empty() ? std::vector<Polygon>() : std::vector(fixtures.begin() + 1, fixtures.end());
+Polygon ToPolygon(const rt::Path& path) {
+  Polygon polygon;
+  for (rt::Vector2 point : path) polygon.push_back({point.x, point.y, 0});
+  return polygon;
+}
+
+bool IsInside(rt::Vector2 point, const rt::Path& outline) {
+  return Geometric::PointInPoly({point.x, point.y, 0}, ToPolygon(outline)) != MathLib::PointWithPoly::OUTPOLY;
+}
+
+// Returns the pieces that the borders enclose, the largest last. Each has its outline first, then its holes.
+std::vector<std::vector<rt::Path>> FindPieces(std::vector<rt::Path> borders) {
+  std::ranges::sort(borders, {}, [](const rt::Path& border) { return GetArea(border); });
+  const auto firstOutline = std::ranges::find_if(borders, [](const rt::Path& border) { return GetArea(border) > 0; });
+  std::vector<std::vector<rt::Path>> pieces;
+  for (auto outline = firstOutline; outline != borders.end(); ++outline) pieces.push_back({*outline});
+  for (auto hole = borders.begin(); hole != firstOutline; ++hole) {
+    const rt::Vector2 edge = ((*hole)[0] + (*hole)[1]) / 2;  // corners may touch an outline
+    const auto around =
+        std::ranges::find_if(pieces, [&](const std::vector<rt::Path>& piece) { return IsInside(edge, piece[0]); });
+    if (around != pieces.end()) around->push_back(*hole);
+  }
+  std::erase_if(pieces, [](const std::vector<rt::Path>& piece) { return !(GetArea(piece) > kSmallestArea); });
+  return pieces;
+}
+
+std::string GetLayerKey(int layer) {
+  const std::string name = rt::Layers::GetName(layer);
+  return name.empty() ? std::to_string(layer) : name;
 }
 
 template <class T>
@@ -51,7 +86,7 @@ void SliceManager::OnCreated() {
 bool SliceManager::Slice(const Polygon& clip, int masks) {
   bool isAnyCut = false;
   for (int layer = 0; layer < 32; ++layer)
-    if (static_cast<uint32_t>(masks) >> layer & 1) isAnyCut |= Slice(clip, rt::Layers::GetName(layer));
+    if (static_cast<uint32_t>(masks) >> layer & 1) isAnyCut |= Slice(clip, GetLayerKey(layer));
   return isAnyCut;
 }
 
@@ -77,7 +112,7 @@ void SliceManager::ClearSlicer() {
 
 void Slicer2D::OnStarted() {
   Initialize();
-  layerMask = rt::Layers::GetName(GetSceneObject()->GetLayer());
+  layerMask = GetLayerKey(GetSceneObject()->GetLayer());
   if (const auto manager = rt::SceneManager::FindComponent<SliceManager>()) {
     smanager = manager;
     manager->AddSlicer(layerMask, this);
@@ -96,117 +131,52 @@ void Slicer2D::OnDestroyed() {
 
 void Slicer2D::Initialize() {
   fixtures.clear();
-  const auto collider = GetComponent<rt::PolygonCollider2D>();
-  if (!collider) return;
-  for (const std::vector<rt::Vector2>& path : collider->paths) {
-    Polygon& points = fixtures.emplace_back();
-    for (rt::Vector2 point : path) points.push_back({point.x, point.y, 0});
-  }
-  size_t outer = 0;
-  for (size_t i = 1; i < fixtures.size(); ++i)
-    if (Geometric::GetPolyRelationShip(fixtures[outer], fixtures[i]) == PolyWithPoly::BINCLUDEA) outer = i;
-  if (outer > 0) std::rotate(fixtures.begin(), fixtures.begin() + outer, fixtures.begin() + outer + 1);
+  if (const auto collider = GetComponent<rt::PolygonCollider2D>())
+    for (const rt::Path& path : collider->paths) fixtures.push_back(ToPolygon(path));
+  const auto outer = std::ranges::max_element(fixtures, {}, &Geometric::PolyArea);
+  if (outer != fixtures.end()) std::rotate(fixtures.begin(), outer, outer + 1);
 }
 
 bool Slicer2D::Slice(const Polygon& clip) {
   const rt::Ref self(this);
-  if (disposed || fixtures.empty()) return false;
-  const auto collider = GetComponent<rt::PolygonCollider2D>();
-  const rt::Vector2 offset = collider ? collider->offset : rt::Vector2();
-  Polygon copy;
-  for (rt::Vector3 point : clip)
-    copy.push_back(GetTransform()->InverseTransformPoint(point) - rt::Vector3{offset.x, offset.y, 0});
-  const bool isCut = Slice(fixtures[0], std::move(copy));
-  if (const auto drawn = renderer.Lock()) drawn->Render();
-  return isCut;
-}
+  const auto collider = disposed ? nullptr : GetComponent<rt::PolygonCollider2D>();
+  if (!collider) return false;
+  const rt::Vector2 offset = collider->offset;
+  rt::Path stroke;
+  for (rt::Vector3 point : clip) stroke.push_back(GetTransform()->InverseTransformPoint(point).XY() - offset);
 
-bool Slicer2D::Slice(Polygon cliped, Polygon clip) {
-  const rt::Ref self(this);
-  if (disposed || fixtures.empty()) return false;
-  const PolyWithPoly relation = Geometric::GetPolyRelationShip(cliped, clip);
-  if (relation == PolyWithPoly::BINCLUDEA) {
+  // The shape runs once round what is inside it, and the stroke takes that back.
+  std::vector<rt::Path> borders = rt::Trace(collider->paths, rt::Inside::OddTimes);
+  const float before = GetArea(borders);
+  for (rt::Path& border : rt::Trace({stroke}, rt::Inside::NotZero))
+    borders.emplace_back(border.rbegin(), border.rend());
+  borders = rt::Trace(borders, rt::Inside::Positive);
+  if (GetArea(borders) > before - kSmallestCut) return false;
+
+  const std::vector<std::vector<rt::Path>> pieces = FindPieces(std::move(borders));
+  if (pieces.empty()) {
     Delete();
     return false;
   }
-  if (relation == PolyWithPoly::AINCLUDEB) return Hole(clip);
-  if (relation != PolyWithPoly::INTERSECT) return false;
-
-  const float before = GetArea(fixtures);
-  std::vector<std::vector<Polygon>> pieces;
-  float after = 0;
-  for (Polygon& piece : WeilerAtherton(cliped, clip, PolyCollectionType::ASUBB)) {
-    std::vector<Polygon> outlines;
-    for (Polygon& hole : HolesOf(fixtures)) {
-      const PolyWithPoly place = Geometric::GetPolyRelationShip(piece, hole);
-      if (place == PolyWithPoly::AINCLUDEB) outlines.push_back(hole);
-      if (place != PolyWithPoly::INTERSECT) continue;
-      std::vector<Polygon> rest = WeilerAtherton(piece, hole, PolyCollectionType::ASUBB);
-      if (!rest.empty()) piece = std::move(rest.front());
-    }
-    outlines.insert(outlines.begin(), std::move(piece));
-    after += GetArea(outlines);
-    pieces.push_back(std::move(outlines));
-  }
-  // Outlines that only touch can be followed the wrong way, which would fill a hole.
-  if (pieces.empty() || after > before * 1.001f) return false;
   for (size_t i = 0; i + 1 < pieces.size(); ++i) {
-    AddFixtures(CreateSceneObject(), pieces[i]);
+    const rt::Ref<rt::SceneObject> piece = CreateSceneObject();
+    AddFixtures(piece, pieces[i]);
     // The scripts on a piece begin at once, and may delete the shape.
     if (disposed) return false;
-  }
-  return AddFixtures(GetSceneObject(), pieces.back());
-}
-
-bool Slicer2D::Hole(const Polygon& clip) {
-  const Polygon outline = fixtures[0];
-  std::vector<Polygon> outlines;
-  Polygon hole = clip;
-  for (Polygon& other : HolesOf(fixtures)) {
-    const PolyWithPoly relation = Geometric::GetPolyRelationShip(hole, other);
-    if (relation == PolyWithPoly::NOINCLUDE) outlines.push_back(other);
-    if (relation == PolyWithPoly::BINCLUDEA) hole = other;
-    if (relation != PolyWithPoly::INTERSECT) continue;
-    std::vector<Polygon> merged = WeilerAtherton(other, hole, PolyCollectionType::AUNIONB);
-    if (merged.empty()) {
-      hole = other;
-      continue;
+    for (const rt::Ref<rt::Transform>& child : std::vector(GetTransform()->GetChildren())) {
+      if (piece && IsInside(child->GetLocalPosition().XY() - offset, pieces[i][0]))
+        child->SetParent(piece->GetTransform());
     }
-    // The largest outline is the new hole. The others lie around material that it cuts off.
-    size_t largest = 0;
-    std::vector<bool> isPartOfHole(merged.size());
-    for (size_t i = 1; i < merged.size(); ++i) {
-      const PolyWithPoly place = Geometric::GetPolyRelationShip(merged[largest], merged[i]);
-      if (Geometric::PolyArea(merged[i]) <= Geometric::PolyArea(merged[largest])) continue;
-      isPartOfHole[largest] = place == PolyWithPoly::INTERSECT;
-      largest = i;
-    }
-    for (size_t i = 0; i < merged.size(); ++i) {
-      if (i != largest && !isPartOfHole[i]) AddFixtures(CreateSceneObject(), {merged[i]});
-      if (disposed) return false;
-    }
-    hole = std::move(merged[largest]);
   }
-  outlines.push_back(std::move(hole));
-  outlines.push_back(outline);
-  return AddFixtures(GetSceneObject(), outlines);
-}
-
-bool Slicer2D::AddFixtures(const rt::Ref<rt::SceneObject>& go, const std::vector<Polygon>& polys) {
-  const auto collider = go->GetOrAddComponent<rt::PolygonCollider2D>();
-  std::vector<std::vector<rt::Vector2>> paths;
-  for (const Polygon& poly : polys) {
-    if (!(Geometric::PolyArea(poly) > kSmallestArea)) continue;
-    auto& path = paths.emplace_back();
-    for (rt::Vector3 point : poly) path.push_back({point.x, point.y});
-  }
-  collider->paths = std::move(paths);
-  if (collider->paths.empty()) {
-    go->DestroyImmediate();
-    return false;
-  }
-  if (const auto slicer = go->GetComponent<Slicer2D>()) slicer->Initialize();
+  AddFixtures(GetSceneObject(), pieces.back());
+  if (const auto drawn = renderer.Lock()) drawn->Render();
   return true;
+}
+
+void Slicer2D::AddFixtures(const rt::Ref<rt::SceneObject>& go, const std::vector<std::vector<rt::Vector2>>& paths) {
+  if (!go) return;
+  go->GetOrAddComponent<rt::PolygonCollider2D>()->paths = paths;
+  if (const auto slicer = go->GetComponent<Slicer2D>()) slicer->Initialize();
 }
 
 void Slicer2D::Delete() {

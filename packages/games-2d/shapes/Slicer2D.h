@@ -12,15 +12,8 @@ namespace Kestrum::Modules::External::Slice2D {
 class Slicer2D;
 class SliceMeshRenderer;
 
-enum class PolyCollectionType : int32_t { AANDB = 0, AUNIONB = 1, ASUBB = 2, BSUBA = 3 };
-RT_ENUM(PolyCollectionType, AANDB, AUNIONB, ASUBB, BSUBA)
-
-// Returns the union of two polygons, or what the second leaves of the first, as one polygon for each piece. Polygons
-// whose outlines cannot be followed leave the first as it is. The other two types give nothing. Both polygons are left
-// counter-clockwise.
-std::vector<Polygon> WeilerAtherton(Polygon& a, Polygon& b, PolyCollectionType type);
-
-// Cuts the shapes of a scene, which it knows by the names of their layers. One per scene.
+// Cuts the shapes of a scene, which it knows by the names of their layers, or by the numbers of those without one. One
+// per scene.
 //
 //   manager->Slice(stroke, "Dough");          the outline of a finger's stroke, in the world
 class SliceManager : public rt::Component {
@@ -46,23 +39,21 @@ class SliceManager : public rt::Component {
 
 // Makes a body sliceable. Its object has a RigidBody2D and a PolygonCollider2D whose paths are its outline and its
 // holes. A cut that covers it deletes it, one inside it makes a hole, and one across it splits it: the object stays
-// with one piece, and each other piece is a new object with copies of its components.
+// with the largest piece, and each other piece is a new object with copies of its components, whose scripts begin anew,
+// and with the children that lie on it.
 class Slicer2D : public rt::Behaviour {
   RT_OBJECT(Slicer2D)
   rt::Ref<rt::Texture> mainTexture;  // the picture on the shape
 
   // Cuts with a polygon in the world.
   bool Slice(const Polygon& clip);
-  // Cuts the outline with a polygon. Both lie in the object's own space, from the collider's offset on.
-  bool Slice(Polygon cliped, Polygon clip);
   // Reads the collider's paths.
   void Initialize();
   const std::vector<Polygon>& GetFixtures() const { return fixtures; }
   bool GetDisposed() const { return disposed; }
   // Makes an object beside this one for a piece.
   rt::Ref<rt::SceneObject> CreateSceneObject();
-  // Gives the object these outlines, without what is too small. Deletes it when none is left, and returns false.
-  bool AddFixtures(const rt::Ref<rt::SceneObject>& go, const std::vector<Polygon>& polys);
+  static void AddFixtures(const rt::Ref<rt::SceneObject>& go, const std::vector<std::vector<rt::Vector2>>& paths);
   void Delete();
 
  protected:
@@ -70,8 +61,6 @@ class Slicer2D : public rt::Behaviour {
   void OnDestroyed() override;
 
  private:
-  bool Hole(const Polygon& clip);
-
   std::string layerMask;
   rt::WeakRef<SliceManager> smanager;
   rt::WeakRef<SliceMeshRenderer> renderer;
@@ -84,7 +73,8 @@ class SliceRendererBase : public rt::Behaviour {
   virtual void Render() {}
 };
 
-// Draws a sliceable shape with its picture, whose middle lies at the origin of the object.
+// Draws a sliceable shape with its picture, whose middle lies at the origin of the object. It keeps its size when the
+// object is scaled: outlines are drawn to fit.
 class SliceMeshRenderer : public SliceRendererBase {
   RT_OBJECT(SliceMeshRenderer)
   void Render() override;

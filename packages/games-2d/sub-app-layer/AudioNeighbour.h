@@ -14,6 +14,8 @@ struct AudioNeighbour {
   rt::Action<rt::Ref<rt::Object>> stop;
   // Takes the volumes of effects and of music, and does not tell the host.
   rt::Action<float, float> setVolumes;
+  // Takes the volumes that the game has kept, when it is launched.
+  rt::Action<> readSettings;
   rt::Delegate<std::string()> getLanguage;
   // Stops all sounds and voices, and with `containMusic` the music too.
   rt::Action<bool> stopAll;

@@ -61,19 +61,17 @@ rt::Task<> closing;                     // the unload of CloseModuleAsync
 rt::Task<> switching;                   // the last switch
 rt::TaskSource<> transition = nullptr;  // ends with the transition that runs
 
-const rt::StateReset reset(
-    [] {
-      using Info = SubAppInfo;
-      Info::NextModuleKey = Info::EntryScene = Info::NextModulePath = Info::CurrentModulePath = "";
-      Info::LastSceneName = Info::CurSceneName = "";
-      Info::ScreenTexture2D = nullptr;
-      Info::IsReLuaEnv = false;
-      Info::SubAppLoadMode = SubAppLoadMode::Key;
-      Info::IsDeleteCache = true;
-      closing = switching = nullptr;
-      transition = nullptr;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  using Info = SubAppInfo;
+  Info::NextModuleKey = Info::EntryScene = Info::NextModulePath = Info::CurrentModulePath = "";
+  Info::LastSceneName = Info::CurSceneName = "";
+  Info::ScreenTexture2D = nullptr;
+  Info::IsReLuaEnv = false;
+  Info::SubAppLoadMode = SubAppLoadMode::Key;
+  Info::IsDeleteCache = true;
+  closing = switching = nullptr;
+  transition = nullptr;
+});
 
 rt::Ref<Log::ILog> Logger() { return Log::LogManager::GetLogger<SubAppInfo>(); }
 

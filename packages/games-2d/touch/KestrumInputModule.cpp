@@ -3,8 +3,11 @@
 #include "engine/core/Describe.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/ui/Button.h"
 #include "engine/ui/events/BaseRaycaster.h"
 #include "engine/ui/events/EventSystem.h"
+#include "engine/ui/events/SendEvent.h"
+#include "games-2d/events/UIEventTrigger.h"
 #include "games-2d/framework/SceneManager.h"
 
 namespace Kestrum::Modules::Touch {
@@ -14,6 +17,7 @@ RT_CLASS(KestrumInputModule, RT_BASES(TouchListenerModule), RT_METHOD(ForceEndTo
 RT_CLASS(KestrumInputModuleEx, RT_BASES(TouchListenerModule), RT_METHOD(ForceEndTouch));
 
 using Framework::App::SceneManager;
+using Framework::Events::UIEventTrigger;
 using Pointer = rt::Ref<rt::PointerEventData>;
 
 void TouchListenerModule::OnStarted() {
@@ -34,10 +38,6 @@ void TouchListenerModule::UpdateModule() {
 
 void TouchListenerModule::Process() {
   const rt::Ref<TouchListenerModule> self(this);  // a callback may destroy the scene
-  if (!_leaving.IsNull() && rt::SceneManager::GetActiveScene().GetObject() != _leaving.GetObject()) {
-    _leaving = nullptr;
-    touchLock = false;
-  }
   if (touchLock || !GetEventSystem()->IsFocused()) return;
   if (UseFakeInput())
     FakeTouches();
@@ -47,9 +47,14 @@ void TouchListenerModule::Process() {
 
 void TouchListenerModule::OnExitTransitionStart() {
   touchLock = true;
-  const rt::Ref<rt::Scene> active = rt::SceneManager::GetActiveScene();
-  if (GetSceneObject()->GetScene() != active) _leaving = active;
+  if (GetSceneObject()->GetScene() != rt::SceneManager::GetActiveScene())
+    rt::SceneManager::ActiveSceneChanged.Add({rt::WeakRef(this), &TouchListenerModule::OnNextScene});
   DeactivateModule();
+}
+
+void TouchListenerModule::OnNextScene(const rt::Ref<rt::Scene>&, const rt::Ref<rt::Scene>&) {
+  rt::SceneManager::ActiveSceneChanged.Remove({rt::WeakRef(this), &TouchListenerModule::OnNextScene});
+  touchLock = false;
 }
 
 void TouchListenerModule::DeactivateModule() {
@@ -85,8 +90,15 @@ std::string TouchListenerModule::ToString() const {
   return text;
 }
 
+bool TouchListenerModule::HasPlace(int fingerId) const {
+  return std::ranges::count_if(GetPointers(), [&](const auto& each) {
+           const auto& [id, pointer] = each;
+           return id != fingerId && (HasListeners(id) || pointer->GetPointerPress() || pointer->pointerDrag);
+         }) < maxFinger;
+}
+
 void TouchListenerModule::BeginListeners(const std::vector<rt::RaycastResult>& hits, rt::Vector2 position, int fingerId,
-                                         bool sleepersSwallow) {
+                                         bool hasShields) {
   // Whoever still has an earlier touch of this finger hears that it is over.
   EndListeners(position, fingerId);
   const int cancels = m_Cancels;
@@ -94,11 +106,11 @@ void TouchListenerModule::BeginListeners(const std::vector<rt::RaycastResult>& h
   for (const rt::RaycastResult& hit : hits) {
     const auto listener = hit.object ? TouchEvent::Find(hit.object) : nullptr;
     if (!listener || std::ranges::find(listeners, listener) != listeners.end()) continue;
-    if (listener->isSleep && sleepersSwallow) break;
+    if (listener->isSleep && hasShields && listener->callbackBegan->IsEmpty()) break;
     if (listener->isSleep) continue;
     listener->OnTouchBegan(position, fingerId);
     listeners.push_back(listener);
-    if (listener->isSwallowTouch || (listener->isSleep && sleepersSwallow) || cancels != m_Cancels) break;
+    if (listener->isSwallowTouch || cancels != m_Cancels) break;
   }
   if (listeners.empty()) return;
   _events[fingerId] = std::move(listeners);
@@ -149,7 +161,7 @@ void TouchListenerModule::ForEachTouch(const rt::Action<const rt::Touch&>& touch
   std::vector<int> seen;
   for (const rt::Touch& each : std::vector(rt::Input::GetTouches())) {
     if (each.isIndirect) continue;
-    if (each.fingerId >= maxFinger || touchLock) break;
+    if (touchLock) break;
     seen.push_back(each.fingerId);
     const bool isOver = each.phase == rt::TouchPhase::Ended || each.phase == rt::TouchPhase::Canceled;
     if (isOver)
@@ -195,6 +207,7 @@ void KestrumInputModule::OnTouch(const rt::Touch& touch) {
 }
 
 void KestrumInputModule::EventTouchBegan(rt::Vector2 position, int fingerId) {
+  if (!HasPlace(fingerId)) return;
   const Pointer pointer = GetPointerData(fingerId, true).data;
   pointer->Reset();
   pointer->delta = {};
@@ -258,12 +271,23 @@ Pointer KestrumInputModuleEx::GetTouchPointerEventDataEx(const rt::Touch& touch,
 }
 
 void KestrumInputModuleEx::EventTouchBegan(const Pointer& pointer) {
+  if (!HasPlace(pointer->pointerId)) return;
   std::vector<rt::RaycastResult> hits;
   GetEventSystem()->RaycastAll(pointer, hits);
   pointer->pointerCurrentRaycast = FindFirstRaycast(hits);
   const int cancels = m_Cancels;
   ProcessPress(pointer);
-  if (cancels == m_Cancels) return BeginListeners(hits, pointer->position, pointer->pointerId, true);
+  if (cancels == m_Cancels) {
+    // A button keeps the touch from what lies behind it. Its parents and children may listen.
+    const rt::Ref<rt::SceneObject> clicked = pointer->pointerClick;
+    if (const auto button = clicked && clicked->GetComponent<rt::Button>() ? clicked->GetTransform() : nullptr) {
+      std::erase_if(hits, [&](const rt::RaycastResult& hit) {
+        const auto place = hit.object ? hit.object->GetTransform() : nullptr;
+        return !place || (!place->IsChildOf(button) && !button->IsChildOf(place));
+      });
+    }
+    return BeginListeners(hits, pointer->position, pointer->pointerId, true);
+  }
   // Whoever heard of the press has ended all touches before this one was noted.
   pointer->eligibleForClick = false;
   EventTouchEnded(pointer);
@@ -275,6 +299,18 @@ void KestrumInputModuleEx::EventTouchMoved(const Pointer& pointer) {
 }
 
 void KestrumInputModuleEx::EventTouchEnded(const Pointer& pointer) {
+  if (const rt::RaycastResult pressed = pointer->pointerCurrentRaycast; !pressed.object.IsNull()) {
+    std::vector<rt::RaycastResult> hits;
+    GetEventSystem()->RaycastAll(pointer, hits);
+    pointer->pointerCurrentRaycast = FindFirstRaycast(hits);
+    const rt::Ref<rt::SceneObject> over = pointer->pointerCurrentRaycast.object;
+    if (rt::FindEventHandler<rt::IPointerClickHandler>(over) != pointer->pointerClick)
+      pointer->eligibleForClick = false;
+    // Where nobody takes drops, what was pressed hears of it. A trigger takes those that a script listens to.
+    const rt::Ref<rt::SceneObject> taker = rt::FindEventHandler<rt::IDropHandler>(over);
+    const auto trigger = taker ? taker->GetComponent<UIEventTrigger>() : nullptr;
+    if (!taker || (trigger && trigger->onDrop.IsEmpty())) pointer->pointerCurrentRaycast = pressed;
+  }
   // Whoever hears of the end may end all touches: this one is over by then.
   RemovePointerData(pointer);
   ProcessRelease(pointer);

@@ -12,7 +12,9 @@ namespace Kestrum::Modules::Touch {
 // those that took it of its moves and its end. On devices without touches the mouse is finger 0.
 class TouchListenerModule : public rt::PointerInputModule {
   RT_OBJECT(TouchListenerModule)
-  int maxFinger = 1;  // The finger ids below it count. A finger beyond it hides those that are listed after it.
+  // So many fingers can hold something at once. One that rests on nothing takes no place. Scripts that drag are written
+  // for one finger.
+  int maxFinger = 1;
   // No touch counts. It is set when the scene begins to leave, and stays set until a module that outlives the scene
   // finds itself in the next one.
   bool touchLock = false;
@@ -38,12 +40,15 @@ class TouchListenerModule : public rt::PointerInputModule {
   // Ends what all fingers do, where they are. None of it is a click.
   void EventTouchAllCanceled();
   void OnExitTransitionStart();
+  // Unlocks a module that has outlived the scene.
+  void OnNextScene(const rt::Ref<rt::Scene>&, const rt::Ref<rt::Scene>&);
 
   bool HasListeners(int fingerId) const { return _events.contains(fingerId); }
-  // Offers a new touch to the listeners among the hits, until one swallows it. A sleeping one is passed over, or with
-  // `sleepersSwallow` keeps the touch from those behind it.
-  void BeginListeners(const std::vector<rt::RaycastResult>& hits, rt::Vector2 position, int fingerId,
-                      bool sleepersSwallow);
+  // Tells whether the finger may take hold of something. One that comes too late has to be lifted first.
+  bool HasPlace(int fingerId) const;
+  // Offers a new touch to the listeners among the hits, until one swallows it. Sleeping ones are passed over; with
+  // `hasShields`, one without a began callback keeps the touch from those behind it.
+  void BeginListeners(const std::vector<rt::RaycastResult>& hits, rt::Vector2 position, int fingerId, bool hasShields);
   void MoveListeners(rt::Vector2 position, int fingerId);
   void EndListeners(rt::Vector2 position, int fingerId);
 
@@ -62,7 +67,6 @@ class TouchListenerModule : public rt::PointerInputModule {
   using Listeners = std::vector<rt::Ref<TouchEvent>>;
   std::map<int, Listeners> _events;   // who took the touch of each finger
   std::map<int, rt::Touch> _touches;  // the fingers that are down, as they were last seen
-  rt::Ref<rt::Scene> _leaving;        // the scene whose end this module will see
 };
 
 // Serves listeners alone: canvases get no events.
@@ -80,8 +84,9 @@ class KestrumInputModule : public TouchListenerModule {
   void OnTouchGone(const rt::Touch& touch) { EventTouchEnded(touch.position, touch.fingerId); }
 };
 
-// Serves canvases too: presses, clicks and drags, though never the coming and going of a pointer over an element. What
-// the press has hit counts until the release. Listeners hear of a move in every frame of a touch.
+// Serves canvases too: presses, clicks and drags, though never the coming and going of a pointer over an element.
+// Controls hear of a touch first, then listeners, which hear of a move in every frame. What was dragged is also clicked
+// when the finger is still on it; `dragging` is true in that click.
 class KestrumInputModuleEx : public TouchListenerModule {
   RT_OBJECT(KestrumInputModuleEx)
  protected:

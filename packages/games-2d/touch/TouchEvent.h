@@ -33,7 +33,8 @@ class TouchCallbacks : public rt::Object {
 };
 
 // Listens to the touches of its object, which a raycaster must be able to hit. An input module of this package offers
-// it each new touch on the object, the foremost listener first.
+// it each new touch on the object, the foremost listener first. Touches on its children's colliders are not its own;
+// TouchMerge makes them so.
 //
 //   auto listener = TouchManager::BindTouch(card, false);
 //   listener->SetBeganCallback([](rt::Vector2 position, int finger) { return 1; });

@@ -11,6 +11,7 @@
 #include "engine/graphics/Texture2D.h"
 #include "engine/render/RenderPipeline.h"
 #include "engine/ui/Canvas.h"
+#include "rendering/marpin/pipeline/MarpinRenderCamera.h"
 
 #define SHARED_VALUES RT_STATIC_FIELD(ChangeValue), RT_STATIC_FIELD(ChangeValue2), RT_STATIC_FIELD(ChangeValue3)
 
@@ -74,6 +75,10 @@ void BlurBothAxes(Borrowed& picture, rt::TextureFormat format, const rt::Ref<rt:
 
 bool CanRun(const rt::Ref<rt::Shader>& shader) { return shader && rt::IsSupported(*shader); }
 
+void ExpectShader(const rt::Ref<rt::Shader>& shader, const rt::Component& blur) {
+  if (!shader) rt::LogWarning("The blur on '" + blur.GetName() + "' has no shader.");
+}
+
 rt::Ref<rt::Material> MakeMaterial(const rt::Ref<rt::Shader>& shader, rt::HideFlags flags = rt::HideFlags::NotSaved) {
   if (!CanRun(shader)) return nullptr;
   auto material = rt::New<rt::Material>(shader);
@@ -124,6 +129,8 @@ rt::Ref<rt::Material> PostEffectBase::Get_Material() {
   if (!_material) _material = GenerateMaterial(shader);
   return _material;
 }
+
+void PostEffectBase::OnStarted() { ExpectShader(shader, *this); }
 
 void RadialBlurEffect::OnRenderImage(const Target& source, const Target& destination) {
   const rt::Ref<rt::Material> material = Get_Material();
@@ -188,6 +195,8 @@ Target MaskBlur::MakeResult(int width, int height) const {
   return rt::New<rt::RenderTexture>(std::max(width / divisor, 1), std::max(height / divisor, 1));
 }
 
+void MaskBlurEffect::OnStarted() { ExpectShader(BlurShader, *this); }
+
 void MaskBlurEffect::OnValidate() { Share(*this); }
 
 void MaskBlurEffect_Layer::OnStarted() {
@@ -221,14 +230,22 @@ void FrameBlurEffect::OnEnabled() {
   CreatBackground();
   for (const auto& camera : BlurCameras) {
     if (!camera || !isDisableBlurCam || !camera->GetEnabled()) continue;
-    camera->SetEnabled(false);
-    _switchedOff.push_back(camera);
+    _resting.push_back({camera, camera->GetCullingMask()});
+    // Without the base of its stack, the camera of the backdrop would draw nothing.
+    const auto stack = camera->GetComponent<Marpin::Rendering::MarpinRenderCamera>();
+    if (stack && std::ranges::count(stack->GetOverlays(), TargetCam))
+      camera->SetCullingMask(0);
+    else
+      camera->SetEnabled(false);
   }
 }
 
 void FrameBlurEffect::OnDisabled() {
-  for (const auto& camera : std::exchange(_switchedOff, {}))
-    if (camera) camera->SetEnabled(true);
+  for (const Resting& each : std::exchange(_resting, {})) {
+    if (!each.camera) continue;
+    each.camera->SetCullingMask(each.cullingMask);
+    each.camera->SetEnabled(true);
+  }
   Release(destRT);
   Release(sourceRT);
 }
@@ -250,13 +267,17 @@ void FrameBlurEffect::CreatBackground() {
 }
 
 void MaterialFrameBlurEffect::OnEnabled() {
-  Release(destRT);
-  if (!RenewMaterial()) return;
-  destRT = MakeResult(sourceTex->GetWidth(), sourceTex->GetHeight());
+  if (!RenewMaterial()) return Release(destRT);
+  // Pictures that show the texture go on showing it.
+  const Target fitting = MakeResult(sourceTex->GetWidth(), sourceTex->GetHeight());
+  if (!destRT || destRT->GetDescriptor() != fitting->GetDescriptor()) {
+    Release(destRT);
+    destRT = fitting;
+  }
   OnTexBlur(sourceTex, destRT);
 }
 
-void MaterialFrameBlurEffect::OnDisabled() { Release(destRT); }
+void MaterialFrameBlurEffect::OnDestroyed() { Release(destRT); }
 
 void MaterialFrameBlurEffect::OnTexBlur(const rt::Ref<rt::Texture>& source, const Target& destination) {
   BlurInto(source, kDefaultFormat, destination, isMask && MaskTex);
@@ -283,6 +304,7 @@ void RapidBlurEffect::OnRenderImage(const Target& source, const Target& destinat
 }
 
 void Blur::OnStarted() {
+  ExpectShader(blurShader, *this);
   if (!CanRun(blurShader)) SetEnabled(false);
 }
 

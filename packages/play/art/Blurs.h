@@ -4,8 +4,8 @@
 #include "engine/scene/EditorHooks.h"
 
 // Blurs of a camera's picture, which stand beside the camera, and blurs that are made once when they are enabled. A
-// camera's picture passes unchanged while its blur has no shader that the device can run. The shaders lie in this
-// package's resources.
+// camera's picture passes unchanged while its blur has no shader that the device can run; the log tells of one that is
+// missing at the start. The shaders lie in this package's resources.
 namespace KestrumPostProcessing {
 
 using Target = rt::Ref<rt::RenderTexture>;
@@ -18,6 +18,7 @@ class PostEffectBase : public rt::Behaviour {
 
  protected:
   static rt::Ref<rt::Material> GenerateMaterial(const rt::Ref<rt::Shader>& shader);
+  void OnStarted() override;
 
  private:
   rt::Ref<rt::Material> _material;
@@ -88,6 +89,9 @@ class MaskBlurEffect : public MaskBlur,
   void OnValidate() override;
   rt::Ref<rt::Material> GetBlurMaterial() { return UseMaterial(BlurShader); }
   void OnRenderImage(const Target& source, const Target& destination) override { BlurCameraImage(source, destination); }
+
+ protected:
+  void OnStarted() override;
 };
 
 // Finds its shader itself. It writes the shared values when it starts, and follows them from then on.
@@ -126,7 +130,11 @@ class FrameBlurEffect : public MaskBlur {
   void OnDisabled() override;
 
  private:
-  std::vector<rt::Ref<rt::Camera>> _switchedOff;
+  struct Resting {
+    rt::Ref<rt::Camera> camera;
+    int cullingMask;
+  };
+  std::vector<Resting> _resting;
 };
 
 // Blurs a texture into destRT.
@@ -141,7 +149,7 @@ class MaterialFrameBlurEffect : public MaskBlur {
 
  protected:
   void OnEnabled() override;
-  void OnDisabled() override;
+  void OnDestroyed() override;
 };
 
 // Like MaskBlurEffect_Layer, with a smoother first step down, and always masked.

@@ -2,17 +2,18 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/content/Authored.h"
+#include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Time.h"
 #include "engine/tween/Tweens.h"
 
 RT_CLASS(KestrumEffectToolkit::SfxToolBase, RT_BASES(rt::Behaviour), RT_FIELD(triggerType), RT_FIELD(triggerDelay),
          RT_FIELD(OnComplete), RT_METHOD(Trigger));
-RT_CLASS(KestrumEffectToolkit::SfxShake, RT_BASES(KestrumEffectToolkit::SfxToolBase, rt::ISaveCallbacks),
-         RT_FIELD(target), RT_FIELD(useMainCamera), RT_FIELD(duration), RT_FIELD(strength), RT_FIELD(vibratoVector),
-         RT_FIELD(vibrato), RT_FIELD(randomness), RT_FIELD(_savedOffset).Hidden().With(rt::Serialized),
-         RT_FIELD(_savedTarget).Hidden().With(rt::Serialized));
+RT_CLASS(KestrumEffectToolkit::SfxShake, RT_BASES(KestrumEffectToolkit::SfxToolBase), RT_FIELD(target),
+         RT_FIELD(useMainCamera), RT_FIELD(duration), RT_FIELD(strength), RT_FIELD(vibratoVector), RT_FIELD(vibrato),
+         RT_FIELD(randomness));
 RT_CLASS(KestrumEffectToolkit::EffectAutoRotating, RT_BASES(rt::Behaviour), RT_FIELD(XYZspeed), RT_FIELD(startPos));
 RT_CLASS(KestrumEffectToolkit::ModleLookAtCamera, RT_BASES(rt::Behaviour), RT_FIELD(IntAxial), RT_FIELD(LookAtCamera));
 RT_CLASS(KestrumEffectToolkit::UV_Animation, RT_BASES(rt::Behaviour), RT_FIELD(TexName), RT_FIELD(UAnimation),
@@ -22,6 +23,31 @@ RT_CLASS(KestrumEffectToolkit::UV_Animation, RT_BASES(rt::Behaviour), RT_FIELD(T
 RT_CLASS(::AlphaMask::AlphaMask, RT_BASES(rt::Component));
 
 namespace KestrumEffectToolkit {
+namespace {
+
+struct Shaking {
+  rt::Ref<rt::Tween> tween;
+  rt::Ref<rt::Transform> node;
+  std::shared_ptr<rt::Vector3> offset;
+};
+std::vector<Shaking> shakes;
+
+void Displace(float sign) {
+  for (const auto& [tween, node, offset] : shakes)
+    if (node) node->SetLocalPosition(node->GetLocalPosition() + *offset * sign);
+}
+
+void ShowShakes() {
+  std::erase_if(shakes, [](const Shaking& shake) { return !shake.tween->IsActive(); });
+  Displace(1);
+}
+
+const rt::MainLoop::OwnStep loopSteps[] = {
+    {rt::MainLoop::kLateUpdate, "", {"ShowShakes", &ShowShakes}},
+    {rt::MainLoop::kPostLateUpdate, rt::MainLoop::kEndOfFrame, {"HideShakes", [] { Displace(-1); }}}};
+const rt::StateReset reset([] { shakes.clear(); });
+
+}  // namespace
 
 void SfxToolBase::OnStarted() {
   if (triggerDelay <= 0) Trigger();
@@ -34,35 +60,15 @@ void SfxToolBase::OnFrame() {
 }
 
 void SfxShake::Trigger() {
-  if (_tween && _tween->IsActive()) {
-    // The new shake ends where it begins.
-    if (_tween->GetTarget()) _tween->GoTo(0);
-    _tween->Kill();
-  }
+  if (_tween) _tween->Kill();
   const rt::Ref<rt::Camera> camera = useMainCamera ? rt::Camera::GetMain() : nullptr;
   const rt::Ref<rt::Transform> node = camera ? camera->GetTransform() : target;
   if (!node) return rt::Log("找不到可震动的对象");
-  // Others may shake or move the object meanwhile, so each step adds what has changed since the last.
-  const auto offset = _offset = std::make_shared<rt::Vector3>();
-  const auto move = [node, offset](rt::Vector3 next) {
-    node->SetLocalPosition(node->GetLocalPosition() + next - std::exchange(*offset, next));
-  };
-  _tween = rt::Tweens::Shake([] { return rt::Vector3(); }, move, duration,
+  const auto offset = std::make_shared<rt::Vector3>();
+  _tween = rt::Tweens::Shake([] { return rt::Vector3(); }, [offset](rt::Vector3 next) { *offset = next; }, duration,
                              {vibratoVector * strength, vibrato, randomness});
   _tween->SetTarget(node)->OnComplete({rt::WeakRef(this), &SfxShake::Complete});
-}
-
-void SfxShake::BeforeSave() {
-  if (!_tween) return;  // a copy that was not shown yet keeps what it has come with
-  const bool isShaking = target && _tween->IsActive() && _tween->GetTarget() == target;
-  _savedOffset = isShaking ? *_offset : rt::Vector3();
-  _savedTarget = isShaking ? target->GetInstanceID() : 0;
-}
-
-void SfxShake::OnCreated() {
-  // A target that was not copied along is still being shaken by the original.
-  const rt::Vector3 offset = std::exchange(_savedOffset, {});
-  if (target && target->GetInstanceID() != _savedTarget) target->SetLocalPosition(target->GetLocalPosition() - offset);
+  shakes.push_back({_tween, node, offset});
 }
 
 void EffectAutoRotating::OnFrame() {

@@ -32,8 +32,9 @@ class SfxToolBase : public rt::Behaviour {
   float _time = 0;
 };
 
-// Shakes an object or the main camera. The copy of an object that shakes itself begins at rest.
-class SfxShake : public SfxToolBase, public rt::ISaveCallbacks {
+// Shakes an object or the main camera, which is beside its place only while it is drawn: what else moves or copies it
+// finds it as if nothing shook.
+class SfxShake : public SfxToolBase {
   RT_OBJECT(SfxShake)
   rt::Ref<rt::Transform> target;
   bool useMainCamera = false;
@@ -43,19 +44,10 @@ class SfxShake : public SfxToolBase, public rt::ISaveCallbacks {
   float randomness = 0;
 
   void Trigger() override;
-  void BeforeSave() override;
-  void AfterLoad() override {}
-
- protected:
-  void OnCreated() override;
 
  private:
   void Complete() { OnComplete->Invoke(); }
   rt::Ref<rt::Tween> _tween;
-  std::shared_ptr<rt::Vector3> _offset;  // by which the tween has moved its target
-  // What a copy has to take back, and the target that it was added to.
-  rt::Vector3 _savedOffset;
-  int _savedTarget = 0;
 };
 
 class EffectAutoRotating : public rt::Behaviour {
@@ -71,7 +63,8 @@ class EffectAutoRotating : public rt::Behaviour {
 enum class ModleLookAtCameraAxis { X轴, Y轴, Z轴, XYZ轴 };
 RT_ENUM(ModleLookAtCameraAxis, X轴, Y轴, Z轴, XYZ轴)
 
-// Keeps its object turned towards a camera, by default the main one.
+// Keeps its object turned towards a camera, by default the main one. It is for models: pictures are seen from behind,
+// and authors may have flipped them for that.
 class ModleLookAtCamera : public rt::Behaviour {
   RT_OBJECT(ModleLookAtCamera)
   ModleLookAtCameraAxis IntAxial = ModleLookAtCameraAxis::Y轴;

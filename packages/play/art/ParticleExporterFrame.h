@@ -6,6 +6,7 @@
 namespace KestrumEffectToolkit {
 
 // Writes what a camera sees, frame by frame, as PNG files with transparency: folder/<object's name>/0001.png and on.
+// Colours are as seen over black, which whoever shows such frames may count on.
 // Time moves at the frame rate meanwhile, however long writing takes. After the last frame it destroys its object.
 class ParticleExporterFrame : public rt::Behaviour {
   RT_OBJECT(ParticleExporterFrame)

@@ -132,8 +132,12 @@ void CandyFlossFreeUnitGroup::Initialize() {
 }
 
 rt::Ref<CandyFlossFreeUnit> CandyFlossFreeUnitGroup::Create() {
-  if (size_t(m_ColorStartIndex) >= m_Colors.size() || size_t(m_ColorEndIndex) >= m_Colors.size())
-    throw rt::ArgumentOutOfRangeException("Colors");
+  const auto pick = [&](int32_t index) {
+    if (m_Colors.empty()) return rt::Color::White();
+    if (size_t(index) >= m_Colors.size()) throw rt::ArgumentOutOfRangeException("Colors");
+    return m_Colors[index];
+  };
+  const rt::Color start = pick(m_ColorStartIndex), end = pick(m_ColorEndIndex);
   if (!m_FreeFlossMesh) throw rt::NullReferenceException("The floss has no mesh for its strands.");
   const float length = Random::Range(m_MinLength, m_MaxLength), width = Random::Range(m_MinWidth, m_MaxWidth);
   const float speed = Random::Range(m_MinMoveSpeed, m_MaxMoveSpeed),
@@ -143,8 +147,8 @@ rt::Ref<CandyFlossFreeUnit> CandyFlossFreeUnitGroup::Create() {
   object->GetTransform()->SetParent(GetTransform(), false);
   if (const auto area = GetComponent<CandyFlossSpawningArea>())
     object->GetTransform()->SetLocalPosition(area->GetPosition());
-  unit->Initialize(length, width, speed, lifeTime, m_FreeFlossMesh, m_Colors[m_ColorStartIndex],
-                   m_Colors[m_ColorEndIndex], m_ColorCrossPower, m_FreeFlossMaterial, m_ColliderSize);
+  unit->Initialize(length, width, speed, lifeTime, m_FreeFlossMesh, start, end, m_ColorCrossPower, m_FreeFlossMaterial,
+                   m_ColliderSize);
   if (OnCreateUnit) OnCreateUnit(object);
   return unit;
 }

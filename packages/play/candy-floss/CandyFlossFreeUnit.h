@@ -93,7 +93,8 @@ class CandyFlossFreeUnitGroup : public rt::Behaviour {
 
   // Begins the wait for the next strand anew.
   void Initialize();
-  // Makes a strand that the caller looks after. A colour that the palette lacks is an ArgumentOutOfRangeException.
+  // Makes a strand that the caller looks after. Without a palette it is white; a colour that the palette lacks is an
+  // ArgumentOutOfRangeException.
   rt::Ref<CandyFlossFreeUnit> Create();
   void Clear();
 

@@ -7,7 +7,8 @@
 namespace App::Main::TinyModule::CandyFloss {
 
 // A layer of the ball. It winds up the strands that are bound to it, and hands what does not fit to the next layer out.
-// Once it has been disabled it takes no more, and the strands that it was winding are destroyed.
+// Once it has been disabled it takes no more, and the strands that it was winding are destroyed: a ball that was hidden
+// is empty.
 class CandyFlossSegmentUnit : public rt::Behaviour {
   RT_OBJECT(CandyFlossSegmentUnit)
   rt::Event<const rt::Ref<rt::SceneObject>&> OnBindFreeUnit;

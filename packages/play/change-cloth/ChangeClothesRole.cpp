@@ -114,10 +114,13 @@ void ChangeClothesRole::ChangeCloth(std::vector<rt::Ref<PartCloth>> partClothes)
 
 void ChangeClothesRole::ChangeCloth(std::string clothName) {
   auto self = InitSelf();
-  if (auto reference = FindReference(clothName); reference && reference->GetHasBody())
-    return reference->ForEach([&](const std::string& bodyKey) { PutOn(nullptr, clothName, bodyKey); });
-  for (const auto& part : std::vector(_partClothes))
-    if (part && part->GetClothName() == clothName) PutOn(nullptr, clothName, part->GetBodyKey());
+  std::vector<std::string> slots;
+  if (auto reference = FindReference(clothName))
+    reference->ForEach([&](const std::string& bodyKey) { slots.push_back(bodyKey); });
+  for (const auto& part : _partClothes)
+    if (part && part->GetClothName() == clothName && !std::ranges::count(slots, part->GetBodyKey()))
+      slots.push_back(part->GetBodyKey());
+  for (const std::string& bodyKey : slots) PutOn(nullptr, clothName, bodyKey);
 }
 
 void ChangeClothesRole::ChangeCloth(std::string clothName, Slot slot) {

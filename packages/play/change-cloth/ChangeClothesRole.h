@@ -70,7 +70,7 @@ class ChangeClothesRole : public rt::Component {
   void ChangeCloth(rt::Ref<PartCloth> partCloth);
   void ChangeCloth(const rt::Ref<rt::SceneObject>& partClothObj);
   void ChangeCloth(std::vector<rt::Ref<PartCloth>> partClothes);
-  // Puts on the slots of the garment that have been worn, or all its registered parts when it is new to the character.
+  // Puts on the whole garment: what has been worn of it, and its other registered parts.
   void ChangeCloth(std::string clothName);
   void ChangeCloth(std::string clothName, Slot slot);
 

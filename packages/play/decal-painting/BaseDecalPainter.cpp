@@ -13,10 +13,10 @@ namespace DecalPainting {
 
 RT_CLASS(BaseDecalPainter, RT_BASES(rt::Component, rt::ISaveCallbacks), SETTING(m_PropertyNames), SETTING(m_Filters),
          SETTING(m_ProjectionSize), SETTING(m_Width), SETTING(m_Height), SETTING(m_Painter), SETTING(m_Wiper),
-         SETTING(m_TargetMesh), SETTING(m_BaseDefaultColor), SETTING(m_SavedLayers), RT_FIELD(m_SetterCore),
-         RT_PROPERTY(ProjectionSize), RT_PROPERTY(Width), RT_PROPERTY(Height), RT_PROPERTY(Painter), RT_PROPERTY(Wiper),
-         RT_PROPERTY(TargetMesh), RT_PROPERTY(BaseDefaultColor), RT_METHOD(Clear), RT_METHOD(Record),
-         RT_METHOD(ClearRecording), RT_METHOD(Undo));
+         SETTING(m_TargetMesh), SETTING(m_BaseDefaultColor), SETTING(m_SavedLayers), SETTING(m_OwnTextures),
+         RT_FIELD(m_SetterCore), RT_PROPERTY(ProjectionSize), RT_PROPERTY(Width), RT_PROPERTY(Height),
+         RT_PROPERTY(Painter), RT_PROPERTY(Wiper), RT_PROPERTY(TargetMesh), RT_PROPERTY(BaseDefaultColor),
+         RT_METHOD(Clear), RT_METHOD(Record), RT_METHOD(ClearRecording), RT_METHOD(Undo));
 
 namespace {
 
@@ -134,10 +134,13 @@ bool BaseDecalPainter::EnsureResult(int index) {
     m_PropertyIds = {m_PropertyNames.begin(), m_PropertyNames.end()};
     m_BaseTextures.resize(m_PropertyIds.size());
     m_PreviousTextures.resize(m_PropertyIds.size());
+    // A copy knows them from its original, whose layers its material shows.
+    for (size_t i = m_OwnTextures.size(); i < m_PropertyIds.size(); ++i)
+      m_OwnTextures.push_back(m_Material->GetTexture(m_PropertyIds[i]));
   }
   if (Renew(m_BaseTextures[index],
             {.width = m_Width, .height = m_Height, .randomWrite = m_RandomRW, .filterMode = GetFilter(index)})) {
-    Initialize(m_BaseTextures[index], m_BaseDefaultColor);
+    Begin(index);
     m_Material->SetTexture(m_PropertyIds[index], m_BaseTextures[index]);
   }
   const bool isPair = !m_RandomRW && rt::Immediate::IsFormatSupported(Format::RG16F);
@@ -197,8 +200,15 @@ void BaseDecalPainter::Blit(const rt::Ref<rt::Texture>& from, const Texture& to)
   m_SetterCore->kernelValues[1].Clear();
 }
 
+void BaseDecalPainter::Begin(int index) {
+  const bool isAuthored = m_BaseDefaultColor != rt::Color(),
+             isOpaque = m_Material->GetRenderQueue() <= rt::RenderQueue::LastOpaque;
+  if (!isAuthored && m_OwnTextures[index]) return Blit(m_OwnTextures[index], m_BaseTextures[index]);
+  Initialize(m_BaseTextures[index], isAuthored || !isOpaque ? m_BaseDefaultColor : rt::Color::White());
+}
+
 void BaseDecalPainter::Clear(int index) {
-  if (CheckLayer(index, "Clear(int)") && EnsureResult(index)) Initialize(m_BaseTextures[index], m_BaseDefaultColor);
+  if (CheckLayer(index, "Clear(int)") && EnsureResult(index)) Begin(index);
 }
 
 void BaseDecalPainter::Record(int index) {

@@ -56,9 +56,9 @@ class BaseDecalPainter : public rt::Component, public rt::ISaveCallbacks {
   void SetWiper(const rt::Ref<rt::Material>& material) { m_Wiper = material; }
   const rt::Ref<rt::Mesh>& GetTargetMesh() const { return m_TargetMesh; }
   void SetTargetMesh(const rt::Ref<rt::Mesh>& mesh) { m_TargetMesh = mesh; }
-  // What a new or cleared layer shows. Until its first use the object keeps the texture of its material, or is white
-  // without one: call `Clear` at the start to show the layer from then on. Soft edges mix with this colour even where
-  // it is transparent, so a clear layer in the stickers' own colour leaves them no dark rim, as (0, 0, 0, 0) does.
+  // What a new or cleared layer shows. While it is (0, 0, 0, 0), that is the texture which the material had before the
+  // painter came, or white on an opaque material without one. Soft edges mix with this colour even where it is
+  // transparent, so a clear layer in the stickers' own colour leaves them no dark rim.
   rt::Color GetBaseDefaultColor() const { return m_BaseDefaultColor; }
   void SetBaseDefaultColor(rt::Color color) { m_BaseDefaultColor = color; }
   // The last stamp as the projector saw it, and the mesh's texture coordinates under it.
@@ -98,6 +98,7 @@ class BaseDecalPainter : public rt::Component, public rt::ISaveCallbacks {
   // Makes the textures that work on the layer needs. Returns false when there is no material to show it.
   bool EnsureResult(int index);
   rt::FilterMode GetFilter(int index) const;
+  void Begin(int index);
   void Blit(const rt::Ref<rt::Texture>& from, const Texture& to);
 
   std::vector<std::string> m_PropertyNames{"_MainTex"};
@@ -111,6 +112,7 @@ class BaseDecalPainter : public rt::Component, public rt::ISaveCallbacks {
   rt::Ref<rt::Renderer> m_Renderer;
   rt::Ref<rt::Material> m_Material;
   std::vector<rt::PropertyId> m_PropertyIds;
+  std::vector<rt::Ref<rt::Texture>> m_OwnTextures;  // of the material, for each layer
   std::vector<Texture> m_BaseTextures, m_PreviousTextures;
   std::vector<Texture> m_SavedLayers;  // as they were at the last copy, which may need them only when it is shown
   Texture m_Result, m_UVMapping, m_Depth, m_Checker;

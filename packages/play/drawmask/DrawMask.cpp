@@ -18,7 +18,7 @@ using ::Corvane::CommandBufferExtension::SetColorTarget;
 constexpr int kStampPass = 0, kAddPass = 1;
 
 rt::Ref<rt::Mesh> quad;
-const rt::StateReset reset([] { quad = nullptr; }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { quad = nullptr; });
 
 }  // namespace
 

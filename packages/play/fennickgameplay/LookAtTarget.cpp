@@ -29,6 +29,7 @@ void LookAtTarget::SetDelayFrame(int32_t steps) {
 Vector3 LookAtTarget::GetTargetPos() const {
   if (LookMode == LookType::Object) return Target->GetPosition();
   const rt::Vector2 pointer = rt::Input::GetMousePosition();
+  if (pointer == rt::Vector2()) return Pivot->GetPosition();  // Nobody has touched the screen yet.
   return MouseCamera->ScreenToWorldPoint({pointer.x, pointer.y, CameraDepth});
 }
 

@@ -23,12 +23,10 @@ constexpr int kUnitsInPass = 8;
 
 std::vector<PlaneFogManager*> managers;  // The first is the instance.
 std::vector<PlaneFogUnit*> m_Units;
-const rt::StateReset reset(
-    [] {
-      managers.clear();
-      m_Units.clear();
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  managers.clear();
+  m_Units.clear();
+});
 
 bool IsInstance(const PlaneFogManager* manager) { return !managers.empty() && managers.front() == manager; }
 

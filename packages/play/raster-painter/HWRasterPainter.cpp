@@ -48,7 +48,7 @@ const Ids& Id() {
 }
 
 bool isProfiling = false;
-const rt::StateReset reset(&HWRasterPainter::CloseProfiler, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, &HWRasterPainter::CloseProfiler);
 
 template <class Record>
 void Execute(const char* operation, Record record) {

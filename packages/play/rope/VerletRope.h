@@ -2,8 +2,8 @@
 #include "engine/physics/Physics.h"
 #include "engine/scene/Behaviour.h"
 
-// A rope as a chain of points in the world, which keep their momentum and their distances. It draws nothing: see
-// RopeDrawers.h.
+// A rope as a chain of points in the world, which keep their momentum and their distances. All its lengths are the
+// world's, whatever its object's scale. It draws nothing: see RopeDrawers.h.
 //
 //   auto rope = object->AddComponent<VerletRope>();
 //   rope->CreateRope(20, hook->GetPosition());
@@ -71,7 +71,8 @@ class VerletRope : public rt::Behaviour {
   // `percent` runs from 0 at the first point to 1 at the last.
   int GetIndex(float percent) const;
   rt::Vector3 GetPosition(float percent);
-  // A pinned end is where its control point is now, also when that has moved since the last step.
+  // A pinned end is where its control point is now, also when that has moved since the last step: reading brings the
+  // rope there first, for a game may ask right after it has made or moved it.
   rt::Vector3 GetPositionByIndex(int index) { return GetSimulation().GetPosition(index); }
 
   // An index that no control point has is an ArgumentOutOfRangeException.

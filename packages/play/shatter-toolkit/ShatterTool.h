@@ -16,7 +16,8 @@ RT_ENUM(RetainComponentType, 切割对象组件全部保留, 移除MeshCollider,
 
 // Breaks its object into copies that each have a piece of the mesh, their share of the mass, and the object's motion.
 // It needs a MeshFilter beside it, and a UvMapper to fill the cuts. The mesh must be closed: a leaf on an apple needs
-// both its sides. Nothing breaks before the component has started.
+// both its sides. Nothing breaks before the component has started. Only a MeshCollider is fitted to the pieces: with
+// another kind they burst apart, which cut fruit may count on.
 class ShatterTool : public rt::Behaviour {
   RT_OBJECT(ShatterTool)
   using Pieces = std::vector<rt::Ref<rt::SceneObject>>;

@@ -142,15 +142,15 @@ void Self::EndTransition(const rt::Ref<rt::SceneObject>& transition) {
 Self::Segment Self::TakeReturn(InteractiveType type, rt::Action<> again) {
   if (_scene == SceneState::Launching) _deferred = std::move(again);
   if (!IsSceneShown()) return nullptr;
-  for (const Segment& segment : InteractiveParameters) {
-    if (segment->InteractiveType != type || segment->GetSceneName() != _interactiveSceneName) continue;
-    _scene = SceneState::Returned;
-    segment->UpdateInteractivePersistence(SubAppID, _interactiveSceneName);
-    MaskUIStoryManager::GetIns()->UpdateSlideShowImage(segment);
-    return segment;
+  const Segment segment = MaskVideoManager::GetIns()->GetCurrentSegment();
+  if (segment->InteractiveType != type) {
+    rt::LogWarning("The interaction \"" + _interactiveSceneName + "\" has returned as one of another type.");
+    return nullptr;
   }
-  rt::LogWarning("The interaction \"" + _interactiveSceneName + "\" has returned as one of another type.");
-  return nullptr;
+  _scene = SceneState::Returned;
+  segment->UpdateInteractivePersistence(SubAppID, _interactiveSceneName);
+  MaskUIStoryManager::GetIns()->UpdateSlideShowImage(segment);
+  return segment;
 }
 
 void Self::UnloadReturned(const rt::Action<>& complete) {

@@ -34,7 +34,9 @@ class MaskInteractiveParameter : public rt::Object {
   bool IsUseTransiction = false;
   rt::Ref<rt::SceneObject> TransictionObject;  // has a TransictionBase
   std::string MaskSceneName, LoadLeveSceneUrl;
-  rt::Ref<rt::SceneObject> LittleInteractive;  // may have a MaskStoryInteractiveBase
+  // May have a MaskStoryInteractiveBase. The player neither shows nor hides it: the story's code does, in that one's
+  // OnEnableAc and OnDisableAc.
+  rt::Ref<rt::SceneObject> LittleInteractive;
   std::string BigInteractiveName;
 
   // The marker on the slide, and the value and id that the analytics hear when it is tapped.

@@ -56,7 +56,6 @@ void Self::RestoreAfterJump(int32_t index) {
     // The next film sets going again what was only paused.
     if (entry->StopType == StopType::停止 && entry->InteractiveType != kLittleInteraction) return;
     if (entry->StartType == StartType::忽略) continue;
-    MarkUnused(index);
     if (entry->IsLoop || std::ranges::any_of(entry->BgmOverlayOptionslist, &Track::IsLoop)) ImmediatelyPlay(*entry);
     return;
   }
@@ -71,9 +70,7 @@ void Self::VideoStop(int32_t index) {
     EndWaits();  // a short film ends before its music has begun
     StopCurrent();
   }
-  if (entry->StopType != StopType::暂停) return;
-  Pause();
-  DelayDisappearBgm = {rt::WeakRef(this), &Self::StopCurrent};
+  if (entry->StopType == StopType::暂停) Pause();
 }
 
 void Self::SmallerInteractComplete() {
@@ -85,11 +82,8 @@ void Self::DelayPlay(MaskBgmOption& entry) {
   CleanData();
   Play();
   if (DelayWaitTween) DelayWaitTween->Kill();
-  DelayWaitTween = rt::Tweens::DelayedCall(entry.StartDelayTime, WhileAlive(this, [this, &entry] {
-                                             if (const rt::Action<> stop = std::exchange(DelayDisappearBgm, nullptr))
-                                               stop();
-                                             ImmediatelyPlay(entry);
-                                           }));
+  DelayWaitTween =
+      rt::Tweens::DelayedCall(entry.StartDelayTime, WhileAlive(this, [this, &entry] { ImmediatelyPlay(entry); }));
 }
 
 void Self::ImmediatelyPlay(MaskBgmOption& entry) {
@@ -140,24 +134,23 @@ void Self::PlayDiejiaBgm(MaskBgmOption::BgmOverlayOption& overlay, rt::Action<> 
   CallLater(start, 0);
 }
 
-void Self::StartDiejieBgm(MaskBgmOption& entry, float WaitTime, bool component) {
+void Self::StartDiejieBgm(MaskBgmOption& entry, float WaitTime, bool component, size_t number) {
   auto& overlays = entry.BgmOverlayOptionslist;
-  const auto overlay = std::ranges::find(overlays, false, &Track::IsUse);
-  if (overlay == overlays.end() || !overlay->Bgm) return;
-  WaitAudioName = overlay->Bgm->GetName();
-  WaitAudioLength = overlay->Bgm->GetLength();
-  const rt::Action<> step = WhileAlive(this, [this, &entry, overlay, component, wait = ++_wait] {
+  if (number >= overlays.size() || !overlays[number].Bgm) return;
+  auto& overlay = overlays[number];
+  WaitAudioName = overlay.Bgm->GetName();
+  WaitAudioLength = overlay.Bgm->GetLength();
+  const rt::Action<> step = WhileAlive(this, [=, this, &entry, &overlay, wait = ++_wait] {
     if (wait != _wait) return;
     CleanData();
-    PlayDiejiaBgm(*overlay, [this, &entry, overlay, component] {
+    PlayDiejiaBgm(overlay, [=, this, &entry, &overlay] {
       if (!component) StopBgm(entry);
-      if (overlay + 1 != entry.BgmOverlayOptionslist.end())
-        StartDiejieBgm(entry, overlay->PlayTime, overlay->PlayComponent);
+      StartDiejieBgm(entry, overlay.PlayTime, overlay.PlayComponent, number + 1);
     });
   });
   if (!component) {
     waitAudiodataTimeTask = CoroutineTask::SetCoroutineTask(ResetFun(&CallAfter, "WaitAudiodataTime"), WaitTime, step);
-  } else if (const Aud::Playback before = overlay == overlays.begin() ? NowAudioData : overlay[-1].AudioData) {
+  } else if (const Aud::Playback before = number == 0 ? NowAudioData : overlays[number - 1].AudioData) {
     before->GetPlaybackComplete()->AddListener([step](const Aud::Playback&) { step(); });
   }
 }

@@ -30,7 +30,7 @@ class MaskStoryBgmManager : public MonoSingleton<MaskStoryBgmManager> {
     bool Appear = false, Disappear = false;  // it fades in, and out
     float AppearDuration = 0, DisappearDuration = 0;
     bool IsLoop = false;
-    bool IsUse = false;  // it has been started since its segment began
+    bool IsUse = false;  // for others to read: it has been started since its segment began
   };
   // The music of one segment.
   struct MaskBgmOption : Track {
@@ -73,8 +73,8 @@ class MaskStoryBgmManager : public MonoSingleton<MaskStoryBgmManager> {
   // These two start the track in the next frame, and call `component` when it plays.
   void PlayBgm(MaskBgmOption& entry, rt::Action<> component);
   void PlayDiejiaBgm(MaskBgmOption::BgmOverlayOption& overlay, rt::Action<> component);
-  // Lets the entry's first unused overlay wait: with `component` for the track before it, else for the time.
-  void StartDiejieBgm(MaskBgmOption& entry, float WaitTime, bool component);
+  // Lets an overlay wait, and then all after it: with `component` for the track before it, else for the time.
+  void StartDiejieBgm(MaskBgmOption& entry, float WaitTime, bool component, size_t number = 0);
   void StopBgm(const MaskBgmOption&) { StopCurrent(); }
   void CleanData() { ++_wait; }
 
@@ -95,7 +95,6 @@ class MaskStoryBgmManager : public MonoSingleton<MaskStoryBgmManager> {
   void HoldWaits(bool held);
   void EndWaits();
 
-  rt::Action<> DelayDisappearBgm;
   rt::Ref<rt::Tween> DelayWaitTween;
   rt::Ref<CoroutineTask> waitAudiodataTimeTask;
   bool _isStopped = false;  // the present track, which may still fade out

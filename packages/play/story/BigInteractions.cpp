@@ -51,7 +51,7 @@ rt::Task<> StoryTransAnimation::TargetPhaseComplete() {
 }
 
 void Self::EnterBig() {
-  if (std::exchange(_isInteractiving, true)) return;
+  if (_big != BigState::None) return;
   if (_currentLittleInteractive) rt::Destroy(_currentLittleInteractive);
   _big = BigState::Entering;
   _isReturnWanted = false;
@@ -152,14 +152,13 @@ rt::Task<> Self::Unload(bool wasShown) {
   if (_hasExited) co_return;
 
   StoryModel::HasUnlock = true;
-  if (!StoryModel::IsCompleteAllInteractive) _ui->Show();
+  if (!StoryModel::IsCompleteAllInteractive && !IsInLittleInteractive()) _ui->Show();
   const auto hub = Hub::GetIns();
   OpenMask(hub->ExitMaskExpandEvent);
   hub->BigInteractiveExitEvent.Raise(name);
   VideoPlayerManager::GetIns()->PauseControlState = true;
   if (wasShown) hub->BigInteractiveCompleteEvent.Raise(name);
   _big = BigState::None;
-  _isInteractiving = false;
   // A very short film has ended meanwhile, and its own interaction was refused.
   if (_isPlayCompleteHandled && _isVideoStartPlay && !_hasExited) EnterBig();
 }

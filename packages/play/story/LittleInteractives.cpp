@@ -10,6 +10,7 @@
 #include "engine/scene/content/Copy.h"
 #include "engine/tasks/Waits.h"
 #include "engine/tween/Tweens.h"
+#include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/RectTransform.h"
 #include "engine/ui/events/PhysicsRaycaster.h"
@@ -27,7 +28,7 @@ namespace {
 
 constexpr float kTimeInterval = 3.5f, kLengthOfNoTip = 1.5f;
 constexpr int kUILayer = 5;
-constexpr rt::Vector3 kLarger{1.2f, 1.2f, 1.2f};
+constexpr float kLarger = 1.2f;
 
 // Whether a ray can meet the object.
 bool IsSolid(const rt::Ref<rt::SceneObject>& object) { return object && object->GetComponent<rt::Collider>(); }
@@ -97,15 +98,19 @@ void DragInteractive::OnStarted() {
   if (!Camera) return Refuse("a Camera");
   if (!Prop || !CanBeTouched(Prop)) return Refuse("a Prop with a collider, and a PhysicsRaycaster on the camera");
   if (!IsSolid(Hit)) return Refuse("a Hit with a collider");
+  const auto canvas = Prop->GetComponentInParent<rt::Canvas>();
+  if (canvas && canvas->GetEffectiveMode() == rt::CanvasMode::Overlay) return Refuse("a Prop that the Camera sees");
+  if (const auto renderer = Hit->GetComponent<rt::MeshRenderer>()) renderer->SetEnabled(false);
   const auto rect = GetComponent<rt::RectTransform>();
+  if (!rect) return AllowDrag();
   const float y = rect->GetAnchoredPosition().y;
   rect->SetAnchoredPosition({680, y});
-  if (const auto renderer = Hit->GetComponent<rt::MeshRenderer>()) renderer->SetEnabled(false);
   rt::Tweens::AnchoredMove(rect, {0, y}, 0.5f)->OnComplete({rt::WeakRef(this), &DragInteractive::AllowDrag});
   Sound(MoveSound);
 }
 
 void DragInteractive::AllowDrag() {
+  _size = Prop->GetTransform()->GetLocalScale();
   // A prop that lies elsewhere in the scene outlasts this copy, and may have served an earlier one.
   const auto whileHere = [self = rt::WeakRef(this)](void (DragInteractive::*step)()) {
     return [self, step](const rt::Ref<DragEvent3D>&) {
@@ -118,7 +123,8 @@ void DragInteractive::AllowDrag() {
 }
 
 void DragInteractive::OnTip() {
-  if (!_isDown) rt::Tweens::Scale(Prop->GetTransform(), kLarger, 0.15f)->SetLoops(6, rt::LoopType::BackAndForth);
+  if (_isDown) return;
+  rt::Tweens::Scale(Prop->GetTransform(), _size * kLarger, 0.15f)->SetLoops(6, rt::LoopType::BackAndForth);
 }
 
 void DragInteractive::Grab() {
@@ -127,15 +133,18 @@ void DragInteractive::Grab() {
   const auto prop = Prop->GetTransform();
   _origin = prop->GetPosition();
   rt::Tweens::Kill(prop);  // the tip's bounce would go on, and leave it small
-  rt::Tweens::Scale(prop, kLarger, 0.15f);
+  rt::Tweens::Scale(prop, _size * kLarger, 0.15f);
 }
 
 void DragInteractive::Release() {
   const auto prop = Prop->GetTransform();
   rt::Tweens::Kill(prop);
   Prop->GetComponent<DragEvent3D>()->SetEnabled(false);
-  if (StoryCommon::IsRayHit(Hit, Camera, prop->GetPosition())) return Complete();
-  rt::Tweens::Scale(prop, rt::Vector3::One(), 0.3f);
+  if (StoryCommon::IsRayHit(Hit, Camera, prop->GetPosition())) {
+    prop->SetLocalScale(_size);
+    return Complete();
+  }
+  rt::Tweens::Scale(prop, _size, 0.3f);
   rt::Tweens::Move(prop, _origin, 0.3f)->OnComplete({rt::WeakRef(this), &DragInteractive::OnReturned});
 }
 

@@ -49,7 +49,7 @@ class ClickInteractive : public TippedInteractive {
   rt::Ref<rt::SceneObject> _hint;  // the copy of ClickEffect
 };
 
-// Slides in from the right; the child drags the prop onto the target, which needs a collider.
+// The child drags the prop onto the target, which needs a collider. On a canvas it first slides in from the right.
 class DragInteractive : public TippedInteractive {
   RT_OBJECT(DragInteractive)
   rt::Ref<rt::Camera> Camera;
@@ -66,7 +66,8 @@ class DragInteractive : public TippedInteractive {
   void Release();
   void OnReturned();
 
-  rt::Vector3 _origin;
+  rt::Vector3 _origin;  // where the prop was taken
+  rt::Vector3 _size;    // the prop's own
   bool _isDown = false;
 };
 

@@ -1,7 +1,5 @@
 #include "play/story/StoryProgressBar.h"
 
-#include <charconv>
-
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/ui/UIImage.h"
@@ -31,12 +29,7 @@ void StoryInteractiveNode::SetState(int32_t state) {
   Chosed->SetActive(state == kChosen);
 }
 
-int32_t StoryInteractiveNode::GetSegment() const {
-  const std::string name = GetSceneObject()->GetName();
-  int32_t index = INT32_MAX;
-  std::from_chars(name.data(), name.data() + name.size(), index);
-  return index;
-}
+int32_t StoryInteractiveNode::GetSegment() const { return std::stoi(GetSceneObject()->GetName()); }
 
 void StoryProgressBar::OnStarted() {
   StoryVideoPlayerEvent::GetIns()->VideoStartPlayEvent.Add({rt::WeakRef(this), &StoryProgressBar::VideoStartPlay});
@@ -61,6 +54,8 @@ void StoryProgressBar::OnStarted() {
     StoryModel::IsCompleteAllInteractive = index < progress;
     StoryModel::HasUnlock |= index < progress;
   }
+  for (; _storyInteractiveNodes.size() > count; _storyInteractiveNodes.pop_back())
+    _storyInteractiveNodes.back()->GetSceneObject()->SetActive(false);
   ShowProgress();
   GetSceneObject()->SetActive(StoryModel::HasUnlock);
 }

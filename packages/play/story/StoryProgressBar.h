@@ -14,7 +14,6 @@ class StoryInteractiveNode : public rt::Behaviour {
 
   void SetSprite(const rt::Ref<rt::Sprite>& light);
   void SetState(int32_t state);
-  // A node for which the story has no big interaction gets the largest index, and is never reached.
   int32_t GetSegment() const;
 
  protected:
@@ -22,7 +21,7 @@ class StoryInteractiveNode : public rt::Behaviour {
 };
 
 // Shows which big interactions the child has reached, and saves how far the story has come. Its nodes lie below its
-// child "InteractiveNodes".
+// child "InteractiveNodes"; those that the story does not need are switched off.
 class StoryProgressBar : public rt::Behaviour {
   RT_OBJECT(StoryProgressBar)
   std::vector<rt::Ref<rt::Sprite>> InteractiveLightSprites;  // one for each big interaction

@@ -109,7 +109,7 @@ void Self::PrepareCompleted() {
 
 // The players say so after every pause too.
 void Self::Started() {
-  if (std::exchange(_isVideoStartPlay, true)) return;
+  if (_hasExited || std::exchange(_isVideoStartPlay, true)) return;
   _isPlayCompleteHandled = false;
   Hub::GetIns()->VideoStartPlayEvent.Raise(_currentInteractiveIndex);
   if (std::exchange(_hasFirstStarted, true)) return;
@@ -125,7 +125,6 @@ void Self::FilmFailed() {
 void Self::CheckIsIdle() {
   if (!GetCurrent().IsIdle) return _ui->VideoPlay();
   _ui->EnterLittleInteractive();
-  _isInteractiving = true;
   if (const auto original = GetCurrent().LittleInteractive) {
     _currentLittleInteractive = rt::Copy(original, original->GetTransform()->GetParent());
     _currentLittleInteractive->SetName(original->GetName());
@@ -154,8 +153,6 @@ void Self::LoopPointReached() {
   Reenter();
 }
 
-bool Self::IsInLittleInteractive() const { return _hasBegun && !_hasExited && !IsAway() && GetCurrent().IsIdle; }
-
 void Self::LittleInteractiveComplete(const rt::Box&) {
   const rt::Action<> leave{rt::WeakRef(this), &Self::LeaveLittleInteractive};
   if (!IsInLittleInteractive() || IsCallWaiting(leave)) return;
@@ -168,7 +165,7 @@ void Self::LittleInteractiveComplete(const rt::Box&) {
 void Self::LeaveLittleInteractive() {
   if (!IsInLittleInteractive()) return;
   if (_currentLittleInteractive) rt::Destroy(_currentLittleInteractive);
-  _isInteractiving = false;
+  VideoPlayerManager::GetIns()->ReportEnd();
   PlayNext();
 }
 
@@ -180,7 +177,7 @@ void Self::Reenter() {
 
 void Self::EnterBigInteractive(int32_t index) {
   if (_hasExited) return;
-  if (_isInteractiving) {
+  if (IsInteracting()) {
     // Choosing the node has locked the controls and paused the story; only a big interaction would undo that.
     if (!IsAway() && !std::exchange(StoryModel::ButtonState, true)) Hub::GetIns()->PlayEvent.Raise();
     return;
@@ -209,7 +206,7 @@ void Self::Exit(bool complete) {
 }
 
 void Self::OnFrame() {
-  if (!_ui || !rt::Input::GetMouseButtonDown(0) || _isInteractiving) return;
+  if (!_ui || _hasExited || !rt::Input::GetMouseButtonDown(0) || IsInteracting()) return;
   if (!StoryCommon::IsOverUI(rt::Input::GetMousePosition())) _ui->Show();
 }
 
@@ -222,13 +219,13 @@ void Self::OnFocused(bool focused) {
 
 // A film that the background has interrupted counts as seen. One that rests was not interrupted.
 void Self::ForceCompleteVideo() {
-  if (_isForceCompleteVideoHandled || _hasExited || _isInteractiving || !_hasBegun || GetCurrent().IsIdle) return;
+  if (_isForceCompleteVideoHandled || _hasExited || !_hasBegun || IsInteracting()) return;
   const auto video = VideoPlayerManager::GetIns()->GetCurrentVideoPlayer();
   if (!video || !video->IsPlaying() || video->GetFrame() < 1 || video->GetFrame() >= video->GetFrameCount() - 1) return;
   _isForceCompleteVideoHandled = true;
   if (StoryModel::IsDebug()) rt::Log("从后台回到前台，视频未播放完成，强制结束视频播放");
   VideoPlayerManager::GetIns()->SetToEnd();
-  VideoPlayerManager::GetIns()->ProgressRefresh();  // begins the music that would have begun by then
+  VideoPlayerManager::GetIns()->ReportEnd();
   LoopPointReached();
 }
 

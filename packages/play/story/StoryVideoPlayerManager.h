@@ -63,7 +63,8 @@ class StoryVideoPlayerManager : public MonoSingleton<StoryVideoPlayerManager> {
   void CheckIsIdle();
   void PlayNext();
   void LoopPointReached();
-  bool IsInLittleInteractive() const;
+  bool IsInLittleInteractive() const { return _hasBegun && !_hasExited && !IsAway() && GetCurrent().IsIdle; }
+  bool IsInteracting() const { return _big != BigState::None || IsInLittleInteractive(); }
   void LittleInteractiveComplete(const rt::Box&);
   void LeaveLittleInteractive();
   void ForceCompleteVideo();
@@ -91,7 +92,7 @@ class StoryVideoPlayerManager : public MonoSingleton<StoryVideoPlayerManager> {
   bool _hasBegun = false;  // the first film has been told to play
   bool _hasFirstStarted = false;
   bool _isVideoStartPlay = false;  // the present segment's film has begun
-  bool _isInteractiving = false, _hasExited = false;
+  bool _hasExited = false;
   bool _isForceCompleteVideoHandled = false, _isPlayCompleteHandled = false;
 
   BigState _big = BigState::None;

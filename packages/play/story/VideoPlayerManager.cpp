@@ -224,6 +224,10 @@ void VideoPlayerManager::ProgressRefresh() {
   if (_current) StoryVideoPlayerEvent::GetIns()->VideoPlayProgressEvent.Raise(_current->GetTime());
 }
 
+void VideoPlayerManager::ReportEnd() {
+  if (_current) StoryVideoPlayerEvent::GetIns()->VideoPlayProgressEvent.Raise(_current->GetLength());
+}
+
 RT_CLASS(VideoPlayerManager, RT_BASES(rt::Behaviour), RT_FIELD(PlayMode), RT_FIELD(DisplayUI),
          RT_FIELD(VideoPlayerCamera));
 

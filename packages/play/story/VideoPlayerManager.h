@@ -48,6 +48,8 @@ class VideoPlayerManager : public MonoSingleton<VideoPlayerManager> {
   void Reroad(int32_t index);
   void DestroyCurrentMediaPlayer();
   void ProgressRefresh();
+  // Tells the end of a film whose rest is left out, so that the music which was due in it begins.
+  void ReportEnd();
 
   rt::Ref<rt::VideoPlayer> GetCurrentVideoPlayer() const { return rt::Cast<rt::VideoPlayer>(_current); }
   rt::Ref<rt::MediaPlayer> GetCurrentMediaPlayer() const { return rt::Cast<rt::MediaPlayer>(_current); }
@@ -81,7 +83,7 @@ class VideoPlayerManager : public MonoSingleton<VideoPlayerManager> {
   std::vector<rt::Ref<rt::FilmPlayer>> _failed;
   rt::Ref<rt::FilmPlayer> _current;
   std::optional<double> _hiddenAt;  // where the present film stood, until it is ready again
-  bool _isRestarting = false;  // a film that stood still is paused for one frame
+  bool _isRestarting = false;       // a film that stood still is paused for one frame
 };
 
 }  // namespace Kestrum::Nimbo::Story

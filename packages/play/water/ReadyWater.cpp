@@ -12,7 +12,7 @@ namespace Kestrum::Nimbo::Water2D {
 
 namespace {
 int64_t shownIn = -1;  // the last frame in which a tap has shown the water
-const rt::StateReset reset([] { shownIn = -1; }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { shownIn = -1; });
 }  // namespace
 
 // Keeps the two cameras of the ImageController beside it looking as the main one does, whichever that is.

@@ -14,8 +14,8 @@ class WaterController : public rt::Behaviour {
   WaterSetting setting;
   std::vector<rt::Ref<Water>> waterList;
 
-  // Takes all particles back and begins to pour, with the settings as they are now. A layer name that nobody knows is
-  // an ArgumentException.
+  // Takes all particles back and begins to pour, with the settings and in the direction as they are now, also if the
+  // tap is turned later. A layer name that nobody knows is an ArgumentException.
   void ResetGame();
   void StopPourWater();
   // Goes on where the pouring was stopped. While it pours, nothing happens.

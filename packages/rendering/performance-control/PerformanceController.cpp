@@ -38,7 +38,7 @@ struct State {
   std::optional<float> requestTimeout;
 } state;
 
-const rt::StateReset reset([] { state = {}; }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { state = {}; });
 
 }  // namespace
 

@@ -67,18 +67,13 @@ bool Tundri3DAttachment::IsAnyDirty() const {
   return m_DirtyNoise || m_DirtyBounds || (!m_StaticMode && (m_DirtyMesh || m_DirtyRendering));
 }
 
-void Tundri3DAttachment::OnCreated() {
-  m_Collider = GetComponent<rt::MeshCollider>();
-  if (!m_DynamicLocation) return;
-  // It is a copy, and has come with the scene elements of its original.
-  for (const auto& element : GetComponentsInChildren<Tundri3DElement>(true))
-    if (element->GetTransform()->GetParent() == GetTransform()) rt::Destroy(element->GetSceneObject());
-}
+void Tundri3DAttachment::OnCreated() { m_Collider = GetComponent<rt::MeshCollider>(); }
 
 void Tundri3DAttachment::OnEnabled() {
   m_Next = std::exchange(Singleton, this);
   if (m_Next) m_Next->m_Prev = this;
-  Rebuild();
+  Cleanup();  // of what was made while it was hidden
+  Initialize();
 }
 
 void Tundri3DAttachment::OnDisabled() {
@@ -89,6 +84,7 @@ void Tundri3DAttachment::OnDisabled() {
 }
 
 void Tundri3DAttachment::Rebuild() {
+  DestroySceneElements();
   Cleanup();
   Initialize();
 }
@@ -104,26 +100,26 @@ void Tundri3DAttachment::Initialize() {
   SetupMeshes();
   SetupRendering();
   ApplyWind();
-  if (m_DynamicLocation) CreateSceneElements();
+  if (!m_DynamicLocation) return;
+  FindSceneElements();
+  CreateSceneElements();
+  UpdateLocation();
 }
 
 void Tundri3DAttachment::AddMapElements() {
-  rt::Matrix4x4 toWorld = GetUnscaledPlacement();
-  if (m_Map->ElementSpace == rt::Space::World) {
-    // Elements that follow the object have come with it.
-    const bool hasMoved = m_DynamicLocation && m_FollowedFrom;
-    toWorld =
-        hasMoved ? toWorld * ::Corvane::Matrix4x4Extension::FastInverse(*m_FollowedFrom) : rt::Matrix4x4::Identity();
-  }
+  const bool isInWorld = m_Map->ElementSpace == rt::Space::World;
+  const rt::Matrix4x4 toWorld = isInWorld ? rt::Matrix4x4::Identity() : GetUnscaledPlacement();
   const int meshCount = int(m_RawMeshes.size());
   for (const Tundri3DMap::Element& placed : m_Map->Elements) {
     const auto place = rt::Matrix4x4::TRS(placed.position, placed.rotation, rt::Vector3::One());
-    m_Elements[m_ElementCount++] = {.resistance = m_Resistance,
-                                    .object_to_attachment = place,
-                                    .objectToWorld = toWorld * place,
-                                    .color = m_Map->Version > 0 ? placed.color : rt::Vector3(),
-                                    .lightmap = placed.lightmap,
-                                    .meshId = (placed.meshIndex % meshCount + meshCount) % meshCount};
+    m_Elements[m_ElementCount] = {.resistance = m_Resistance,
+                                  .object_to_attachment = place,
+                                  .objectToWorld = toWorld * place,
+                                  .color = m_Map->Version > 0 ? placed.color : rt::Vector3(),
+                                  .lightmap = placed.lightmap,
+                                  .meshId = (placed.meshIndex % meshCount + meshCount) % meshCount,
+                                  .mapIndex = m_ElementCount};
+    ++m_ElementCount;
   }
   InitializeElements(0, m_ElementCount);
 }
@@ -148,7 +144,6 @@ void Tundri3DAttachment::Cleanup() {
   m_ElementCount = 0;
   m_Bounds = {};
   m_RawMeshes.clear();
-  DestroySceneElements();
   m_SceneElements.clear();
   DestroyMeshes();
   ReleaseArrays();

@@ -18,6 +18,7 @@ struct Element {
   rt::Vector3 color, lightmap;
   rt::Bounds bounds;  // It is in the world's coordinates.
   int meshId = 0;
+  int mapIndex = -1;  // None for those that code has added.
 
   // These compute what follows from `objectToWorld`.
   void UpdateNoise(float density, float strength);
@@ -108,7 +109,8 @@ class Tundri3DAttachment : public rt::Behaviour, public rt::IEditorHooks {
   // Fills the list with the elements whose roots lie within the sphere.
   bool SphereTest(rt::Vector3 center, float radius, std::vector<int>& found) const;
 
-  // Gives every element an object below this one, which it follows from now on.
+  // Gives every element an object below this one, which it follows from now on. The objects stay while the fur is
+  // hidden.
   void CreateSceneElements();
   void ClearSceneElements();
   bool GetDynamicLocation() const { return m_DynamicLocation; }
@@ -133,6 +135,7 @@ class Tundri3DAttachment : public rt::Behaviour, public rt::IEditorHooks {
   void ReleaseArrays();
   rt::Matrix4x4 GetUnscaledPlacement() const;
   void UpdateLocation();
+  void FindSceneElements();
   void DestroySceneElements();
 
   void SetupMeshes();
@@ -165,7 +168,6 @@ class Tundri3DAttachment : public rt::Behaviour, public rt::IEditorHooks {
   rt::NativeArray<rt::Bounds> m_MeshBounds;
   rt::NativeArray<int> m_MeshElementsIndexMap, m_MeshElementsIndex;
   bool m_DynamicLocation = false;
-  std::optional<rt::Matrix4x4> m_FollowedFrom;  // where the object was when its elements began to follow it
   bool m_DirtyNoise = false, m_DirtyMesh = false, m_DirtyBounds = false, m_DirtyRendering = false;
 };
 

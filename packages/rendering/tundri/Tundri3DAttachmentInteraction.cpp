@@ -102,7 +102,6 @@ const rt::Ref<Tundri3DElement>& Tundri3DAttachment::GetSceneElement(int index) c
 
 void Tundri3DAttachment::CreateSceneElements() {
   if (m_ElementCount == 0) return;
-  if (!m_DynamicLocation || !m_FollowedFrom) m_FollowedFrom = GetUnscaledPlacement();
   for (int i = 0; i < m_ElementCount; ++i) {
     if (m_SceneElements[i]) continue;
     const auto object = rt::New<rt::SceneObject>("Element");
@@ -111,8 +110,22 @@ void Tundri3DAttachment::CreateSceneElements() {
     object->GetTransform()->SetParent(GetTransform());
     m_SceneElements[i] = object->AddComponent<Tundri3DElement>();
     m_SceneElements[i]->SetBaseColor(ColorOf(m_Elements[i]));
+    m_SceneElements[i]->SetMapIndex(m_Elements[i].mapIndex);
   }
   m_DynamicLocation = true;
+}
+
+// Those that were left when the fur was hidden, or have come with a copy. The elements that code had added are gone.
+void Tundri3DAttachment::FindSceneElements() {
+  for (const auto& found : GetComponentsInChildren<Tundri3DElement>(true)) {
+    if (found->GetTransform()->GetParent() != GetTransform()) continue;
+    const int index = found->GetMapIndex();
+    if (index >= 0 && index < m_ElementCount && !m_SceneElements[index])
+      m_SceneElements[index] = found;
+    else
+      rt::Destroy(found->GetSceneObject());
+  }
+  ReadElementFromScene();
 }
 
 void Tundri3DAttachment::ClearSceneElements() {
@@ -121,7 +134,10 @@ void Tundri3DAttachment::ClearSceneElements() {
 }
 void Tundri3DAttachment::DestroySceneElements() {
   for (rt::Ref<Tundri3DElement>& slot : m_SceneElements) {
-    if (const auto element = std::exchange(slot, nullptr)) rt::Destroy(element->GetSceneObject());
+    const auto element = std::exchange(slot, nullptr);
+    if (!element) continue;
+    element->GetTransform()->SetParent(nullptr);  // It is there until the frame ends, and nobody's element any more.
+    rt::Destroy(element->GetSceneObject());
   }
 }
 

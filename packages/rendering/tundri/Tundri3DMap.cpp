@@ -11,7 +11,8 @@ RT_CLASS(Tundri3DMap::Element, RT_FIELD(position), RT_FIELD(rotation), RT_FIELD(
 RT_CLASS(Tundri3DMap, RT_BASES(rt::DataAsset), RT_FIELD(ElementSpace), RT_FIELD(Meshes), RT_FIELD(Elements),
          RT_FIELD(Version));
 RT_CLASS(Tundri3DWindField, RT_BASES(rt::Component, rt::IEditorHooks), RT_FIELD(m_Radius), RT_PROPERTY(Radius));
-RT_CLASS(Tundri3DElement, RT_BASES(rt::Component), RT_FIELD(m_BaseColor), RT_PROPERTY(BaseColor));
+RT_CLASS(Tundri3DElement, RT_BASES(rt::Component), RT_FIELD(m_BaseColor),
+         RT_FIELD(m_MapIndex).Hidden().With(rt::Serialized), RT_PROPERTY(BaseColor));
 
 }  // namespace Kestrum::Tundri3D
 

@@ -41,9 +41,13 @@ class Tundri3DElement : public rt::Component {
   RT_OBJECT(Tundri3DElement)
   rt::Color GetBaseColor() const { return m_BaseColor; }
   void SetBaseColor(rt::Color color) { m_BaseColor = color; }
+  // The number of its tuft in the map, or -1.
+  int GetMapIndex() const { return m_MapIndex; }
+  void SetMapIndex(int index) { m_MapIndex = index; }
 
  private:
   rt::Color m_BaseColor = rt::Color::White();
+  int m_MapIndex = -1;
 };
 
 }  // namespace Kestrum::Tundri3D

@@ -112,7 +112,7 @@ bool AsyncIO::IsIdle() const {
 
 void AsyncIO::LetSavesPass() {
   auto passes = [this](const rt::Ref<AsyncJob>& job) {
-    return job->usesLiveState || (_isMidFrame && !job->letsSavesPass);
+    return job->usesLiveState || (IsMidFrame() && !job->letsSavesPass);
   };
   if (_jobsToRun.empty() || !_jobsToRun.front()->letsSavesPass || std::ranges::none_of(_jobsToRun, passes)) return;
   while (_jobsToRun.front()->letsSavesPass)
@@ -121,7 +121,7 @@ void AsyncIO::LetSavesPass() {
 
 bool AsyncIO::CanRunNextJob() {
   LetSavesPass();
-  if (_jobsToRun.empty() || (_isMidFrame && _jobsToRun.front()->letsSavesPass)) return false;
+  if (_jobsToRun.empty() || (IsMidFrame() && _jobsToRun.front()->letsSavesPass)) return false;
   return _waitingThreads > 0 || !_jobsToRun.front()->usesLiveState;
 }
 
@@ -197,12 +197,12 @@ void AsyncIO::ForceRun() { Drain(true); }
 void AsyncIO::Drain(bool isMidFrame) {
   Guard guard(_lock);
   if (_worker.get_id() == std::this_thread::get_id()) return RunJobs(guard);
-  _isMidFrame = isMidFrame;
-  RunJobThreaded();
   ++_waitingThreads;
+  _midFrameThreads += isMidFrame;
+  RunJobThreaded();
   _changed.wait(guard, [this] { return !_busy; });
   --_waitingThreads;
-  _isMidFrame = false;
+  _midFrameThreads -= isMidFrame;
 }
 
 void AsyncIO::Step() {

@@ -98,6 +98,8 @@ class AsyncIO : public rt::Object, public virtual rt::IDisposable {
   using Guard = std::unique_lock<std::mutex>;
   // These are called under the lock.
   rt::Ref<AsyncJob> TakeJob(Jobs::iterator place);
+  // Some thread waits, and none of those that do is between two frames.
+  bool IsMidFrame() const { return _midFrameThreads > 0 && _midFrameThreads == _waitingThreads; }
   void LetSavesPass();
   bool CanRunNextJob();
   void RunJobThreaded();
@@ -111,8 +113,7 @@ class AsyncIO : public rt::Object, public virtual rt::IDisposable {
   Jobs _jobsToRun;
   std::unordered_multimap<size_t, Jobs::iterator> _jobs;  // Holds the jobs that a new job may replace, by hash.
   std::deque<rt::Ref<AsyncJob>> _finishedJobs;
-  int _waitingThreads = 0;
-  bool _isMidFrame = false;
+  int _waitingThreads = 0, _midFrameThreads = 0;  // The latter are among the former.
   int _runningLiveJobs = 0, _runningOtherJobs = 0;  // A job that drains the queue has others run inside it.
   std::optional<rt::OutsideWork> _busy;
   bool _isClosed = false;

@@ -11,7 +11,7 @@ namespace Keelmoor::DefaultImpl {
 namespace {
 std::mutex lock;
 rt::Ref<DefaultIdGenerator> shared;
-const rt::StateReset reset([] { shared = nullptr; }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { shared = nullptr; });
 }  // namespace
 
 rt::Ref<DefaultIdGenerator> DefaultIdGenerator::GetDefault() {

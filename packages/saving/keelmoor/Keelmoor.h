@@ -93,7 +93,8 @@ class KeelmoorOf : public Keelmoor, public IKeelmoorOf<TData> {
   rt::Task<> LoadAsync(rt::CancelToken token) override {
     bool isNew = Adopt(co_await GetSerializer()->template FreshReadAsync<TData>(GetId(), token));
     if (!_onDataLoadedAsync.IsSilent()) co_await _onDataLoadedAsync();
-    if (isNew) co_await SaveAsync(token);
+    // From here on it counts as loaded, and what is not stored once can't be stored in parts.
+    if (isNew) co_await SaveAsync({});
   }
   void Save() override {
     rt::Ref self(this);

@@ -34,7 +34,7 @@ class KmIdConverterInt : public IKmIdConverter<int> {
 using Converters = std::unordered_map<const rt::Type*, rt::Ref<rt::Object>>;
 std::mutex lock;
 std::optional<Converters> converters;
-const rt::StateReset reset([] { converters.reset(); }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { converters.reset(); });
 
 Converters& GetConverters() {
   if (!converters) {

@@ -14,12 +14,10 @@ using Loader = rt::Ref<IUnloadableUnionLoader>;
 
 std::vector<Loader> unionLoaders;
 
-const rt::StateReset reset(
-    [] {
-      unionLoaders.clear();
-      Internal::FormatterRegistry::ResetUnions();
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  unionLoaders.clear();
+  Internal::FormatterRegistry::ResetUnions();
+});
 
 // Forgets the loaders of which that holds, once they have removed their members.
 template <class F>

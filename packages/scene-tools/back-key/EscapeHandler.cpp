@@ -158,14 +158,12 @@ void EscapeHandler::ClearEverything() {
   _frameLoopId = 0;
 }
 
-const rt::StateReset EscapeHandler::_reset(
-    [] {
-      _handlers.reset();
-      _defaultHandler = nullptr;
-      _lastPress = _lastBackPress = kNever;
-      _frameLoopId = 0;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset EscapeHandler::_reset(rt::Until::ProcessEnds, [] {
+  _handlers.reset();
+  _defaultHandler = nullptr;
+  _lastPress = _lastBackPress = kNever;
+  _frameLoopId = 0;
+});
 static const rt::StateReset gameReset([] { EscapeHandler::SetDefaultHandler(nullptr); });
 
 }  // namespace App::Main

@@ -5,7 +5,8 @@
 namespace Kestrum::CodingTools {
 
 // Moves its object to a target along an arc, and then removes itself. The arc's control point lies beside the middle of
-// the way, towards a direction, at `multiplier` times the way's length; the object gets half as far out.
+// the way, towards a direction, at `multiplier` times the way's length; the object gets half as far out. It is not for
+// scenes: `Move` adds it and says where it begins.
 //
 //   CurveMover::Move(apple, basket->GetPosition(), 0.6f, {this, &Orchard::Count});
 class CurveMover : public rt::Behaviour {

@@ -22,7 +22,7 @@ constexpr const char* kPreloadFailed = "预加载特效资源失败：";
 
 Ref<ZQV::Res::IResourceManager> resources;
 Ref<ZQV::ILogger> logger;
-const rt::StateReset reset(&EffectManager::ClearEverything, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, &EffectManager::ClearEverything);
 
 // Before Init, errors go to the default logger and the rest is dropped.
 void Error(const std::string& text) { logger ? logger->Error(text) : ZQV::Log::Error(text); }

@@ -132,15 +132,17 @@ rt::Task<> EffectPlayer::RunClip(Ref<EffectClip> clip, Goal goal, std::string po
   if (!clip->GetEnabled()) co_return;
   const int64_t run = ++_runs;
   if (clip->GetDelayTime() > 0 && !co_await WaitForEffect(clip->GetDelayTime(), _token)) co_return;
+  const int64_t& ended = _destoryOrHides[clip.Get()];
+  if (ended >= run) co_return;
   const bool spawns = goal != Goal::Preload;
   Ref<SceneObject> original;
   if (clip->GetUseAsync()) {
-    original = co_await LoadClipAsync(clip, run);
+    original = co_await LoadClipAsync(clip);
   } else if ((original = LoadClip(*clip))) {
     GetLogger().Info(fmt::format("特效加载: {0} isInstantiate: {1}, isActive: {2}", clip->GetAddress(),
                                  FlagText(spawns), FlagText(spawns && !clip->GetDisableAfterInstantiate())));
   }
-  if (!original || !spawns || (goal == Goal::Play && _stops[clip.Get()] >= run)) co_return;
+  if (!original || !spawns || ended >= run || (goal == Goal::Play && _stops[clip.Get()] >= run)) co_return;
   Ref<SceneObject> instance = CreateEffect(original, *clip, positionKey.empty() ? clip->GetPositionKey() : positionKey);
   if (instance && goal == Goal::Play && !clip->GetDisableAfterInstantiate()) PlayParticle(*instance);
 }
@@ -161,12 +163,10 @@ Ref<SceneObject> EffectPlayer::LoadClip(const EffectClip& clip) {
   return original;
 }
 
-rt::Task<Ref<SceneObject>> EffectPlayer::LoadClipAsync(Ref<EffectClip> clip, int64_t run) {
+rt::Task<Ref<SceneObject>> EffectPlayer::LoadClipAsync(Ref<EffectClip> clip) {
   const std::string address = clip->GetAddress();
-  const int64_t& ended = _destoryOrHides[clip.Get()];
-  if (_token.IsCancelled() || !CanLoad(address) || ended >= run) co_return nullptr;
+  if (_token.IsCancelled() || !CanLoad(address)) co_return nullptr;
   Ref<SceneObject> original = co_await LoadEffectTemplateAsync(_res, address, _token);
-  if (ended >= run) co_return nullptr;
   if (original && !_token.IsCancelled()) co_return original;
   GetLogger().Error(kLoadFailed + address);
   co_return nullptr;

@@ -33,7 +33,7 @@ class EffectPlayer : public rt::Behaviour {
   void Play(const std::string& key, const std::string& positionKey = "");
   void Stop(const std::string& key, bool withChildren = true,
             rt::ParticleStopBehavior stopBehavior = rt::ParticleStopBehavior::StopEmitting);
-  // These also keep the clips' pending asynchronous loads from spawning.
+  // These also keep clips from spawning that are still to come.
   void Hide(const std::string& key);
   void Destroy(const std::string& key, bool immediate = false);
   // Moves the group's instances to their placement of that key.
@@ -65,7 +65,7 @@ class EffectPlayer : public rt::Behaviour {
   rt::Task<> RunClip(rt::Ref<EffectClip> clip, Goal goal, std::string positionKey);
   bool CanLoad(const std::string& address) const;
   rt::Ref<rt::SceneObject> LoadClip(const EffectClip& clip);
-  rt::Task<rt::Ref<rt::SceneObject>> LoadClipAsync(rt::Ref<EffectClip> clip, int64_t run);
+  rt::Task<rt::Ref<rt::SceneObject>> LoadClipAsync(rt::Ref<EffectClip> clip);
   rt::Ref<rt::SceneObject> CreateEffect(const rt::Ref<rt::SceneObject>& original, const EffectClip& clip,
                                         const std::string& positionKey);
   rt::Ref<rt::SceneObject> FindInstance(const EffectClip& clip) const;

@@ -103,13 +103,27 @@ rt::Vector3 CanvasDrag::ScreenPointToWorld(rt::Vector3 point) {
 std::optional<rt::Vector3> CanvasDrag::FindWorldPoint(rt::Vector2 screenPoint) {
   const rt::Ref<rt::Canvas> canvas = FindCanvas();
   if (!canvas) return std::nullopt;
-  if (!AreaLimitCamera) AreaLimitCamera = canvas->GetEventCamera();
-  return ScreenPointToWorld({screenPoint.x, screenPoint.y, WorldPointToScreen(GetTransform()->GetPosition()).z});
+  const rt::Ref<rt::Camera> camera = canvas->GetEventCamera();
+  const rt::Vector3 point{screenPoint.x, screenPoint.y, 0};
+  if (!camera) return ScreenPointToWorld(point);
+  if (!AreaLimitCamera) AreaLimitCamera = camera;
+  const rt::Ray ray = camera->ScreenPointToRay(point);
+  float distance;
+  if (!rt::Plane::Through(canvas->GetTransform()->GetForward(), GetTransform()->GetPosition()).Raycast(ray, distance))
+    return std::nullopt;
+  return ray.GetPoint(distance);
 }
 
 rt::Vector3 CanvasDrag::GetTarget(rt::Vector3 wanted) const {
   using enum GestureCore::LimitShaft;
-  return LockAxes(LimitShaft == X ? XZ : LimitShaft == Y ? YZ : Z, GetTransform()->GetPosition(), wanted);
+  const rt::Vector3 present = GetTransform()->GetPosition();
+  const auto& plane = FindCanvas()->GetTransform();
+  const rt::Vector3 way = plane->InverseTransformVector(wanted - present);
+  return present + plane->TransformVector(LockAxes(LimitShaft == X ? XZ : LimitShaft == Y ? YZ : Z, {}, way));
+}
+
+rt::Vector3 CanvasDrag::GetLimitedTarget(rt::Vector3 screenPoint) {
+  return FindWorldPoint(screenPoint.XY()).value_or(GetTransform()->GetPosition());
 }
 
 bool PlaneDrag::IsRayCorrect(rt::Vector2 screenPoint) {

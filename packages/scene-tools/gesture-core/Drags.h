@@ -78,7 +78,8 @@ class PointerDrag : public rt::Behaviour,
   Pointer _pointer;
 };
 
-// Drags an element in the plane of its canvas. Only the locks X and Y count.
+// Drags an element in the plane of its canvas, however that is turned. Only the locks X and Y count, which are the
+// canvas's own axes.
 class CanvasDrag : public PointerDrag {
   RT_OBJECT(CanvasDrag)
   // Until one is set, the canvas that the element lies on is used.
@@ -91,6 +92,7 @@ class CanvasDrag : public PointerDrag {
  protected:
   std::optional<rt::Vector3> FindWorldPoint(rt::Vector2 screenPoint) override;
   rt::Vector3 GetTarget(rt::Vector3 wanted) const override;
+  rt::Vector3 GetLimitedTarget(rt::Vector3 screenPoint) override;
 
  private:
   rt::Ref<rt::Canvas> FindCanvas() const;

@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/tasks/Time.h"
 #include "engine/ui/ScreenPoint.h"
 
 namespace GestureCore {
@@ -14,9 +15,11 @@ RT_CLASS(Spin, RT_BASES(rt::Behaviour, rt::IPointerDownHandler, rt::IPointerUpHa
 
 namespace {
 
-// A larger step of a turn is the jump between 180 and -180 degrees.
+// A larger step of a turn is the jump between 180 and -180 degrees. It is dropped, and not made up for: existing games
+// are tuned to these steps, as they are to where an arc ends.
 constexpr float kLargestStep = 100;
 constexpr float kGlideStartsAbove = 3, kGlideEndsAt = 0.5f, kGlideKeeps = 0.9f;
+constexpr float kRestsAfter = 0.1f;  // seconds
 constexpr float kSpinPerPixel = 0.05f;
 // A spin loses this much, divided by the length of its last motion, of its speed in each frame.
 constexpr float kSpinFriction = 0.08f, kSpinEndsBelow = 0.001f;
@@ -30,22 +33,25 @@ void Turn::InIt() {
   _followed.LetGo();
 }
 
-void Turn::FindOrigin() { _originPosition = rt::WorldToScreenPoint(_camera, GetTransform()->GetPosition()); }
+void Turn::FindOrigin(const Pointer& pointer) {
+  _originPosition =
+      rt::WorldToScreenPoint(_camera ? _camera : pointer->GetPressEventCamera(), GetTransform()->GetPosition());
+}
 
 void Turn::OnPointerDown(const Pointer& pointer) {
   const rt::Ref self(this);
   EndLostPress();
   if (IsDestroyed() || !_followed.Take(pointer)) return;
-  FindOrigin();
+  FindOrigin(pointer);
   _isGliding = false;
-  _disAngle = 0;
+  _disAngle = _restTime = 0;
   _previousDragPosition = pointer->position;
   RaiseDown();
 }
 
 void Turn::OnDrag(const Pointer& pointer) {
   if (!_followed.Is(pointer)) return;
-  if (_isSynchronizeCamera) FindOrigin();
+  if (_isSynchronizeCamera) FindOrigin(pointer);
   const rt::Vector2 to = pointer->position, from = std::exchange(_previousDragPosition, to);
   // The centre itself has no angle.
   if (from == _originPosition || to == _originPosition) {
@@ -66,7 +72,7 @@ void Turn::OnPaused(bool paused) {
 
 void Turn::Release() {
   _followed.LetGo();
-  _isGliding = _isContinue && IsStepAccepted() && std::abs(_disAngle) > kGlideStartsAbove;
+  _isGliding = _isContinue && _restTime < kRestsAfter && IsStepAccepted() && std::abs(_disAngle) > kGlideStartsAbove;
   RaiseDragEnd();
 }
 
@@ -78,6 +84,7 @@ void Turn::EndLostPress() {
 
 void Turn::OnFrame() {
   EndLostPress();
+  _restTime = _followed.GetMotion() == rt::Vector2() ? _restTime + rt::Time::GetUnscaledDeltaTime() : 0;
   _isGliding = _isGliding && std::abs(_disAngle) > kGlideEndsAt;
   if (!_isGliding) return;
   _disAngle *= kGlideKeeps;

@@ -21,7 +21,7 @@ class Turn : public rt::Behaviour,
   TurnDirectionType TurnDirection = TurnDirectionType::顺时针;
   TurnShaftType TurnShaft = TurnShaftType::z轴;
 
-  // Returns the camera that shows the object. An element of an overlay canvas needs none.
+  // Returns the camera that shows the object. Without one, that through which it is pressed counts.
   const rt::Ref<rt::Camera>& GetCamera() const { return _camera; }
   // When on, the object's place on the screen is found anew at every step, not only at the press.
   bool GetIsSynchronizeCamera() const { return _isSynchronizeCamera; }
@@ -47,7 +47,7 @@ class Turn : public rt::Behaviour,
   bool _isContinue = false;
 
  private:
-  void FindOrigin();
+  void FindOrigin(const Pointer& pointer);
   bool IsStepAccepted() const;
   void ApplyStep();
   void Release();
@@ -58,6 +58,7 @@ class Turn : public rt::Behaviour,
   bool _isGliding = false;
   FollowedPointer _followed;
   float _disAngle = 0;  // of the latest step
+  float _restTime = 0;  // since the finger's last move, in whole frames
   rt::Vector2 _originPosition, _previousDragPosition;
 };
 
@@ -76,7 +77,9 @@ class TurnOf : public Turn {
     TurnShaft = shaft;
     return static_cast<T*>(this);
   }
-  // Lets the object glide on after a last step of more than 3 degrees, a tenth slower in each frame.
+  // Lets the object glide on after a last step of more than 3 degrees, a tenth slower in each frame. A finger that has
+  // not moved for a tenth of a second leaves no glide; a single frame without a move is no rest, for games are tuned to
+  // glides that begin so.
   rt::Ref<T> SetContinue() {
     _isContinue = true;
     return static_cast<T*>(this);

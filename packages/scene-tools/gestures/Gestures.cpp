@@ -24,7 +24,7 @@ namespace {
 
 // It goes with its scene, so the app's exit has nothing to clear.
 rt::WeakRef<EightDirectionEvent> sharedEightDirection;
-const rt::StateReset reset([] { sharedEightDirection = nullptr; }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { sharedEightDirection = nullptr; });
 
 }  // namespace
 

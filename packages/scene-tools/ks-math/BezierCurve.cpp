@@ -182,9 +182,9 @@ void BezierCurve::GetAxes(Place place, Vector3& normal, Vector3& forward) const 
   const float turn = rt::Repeat(second.angle - first.angle, 360);
   const float twist = globalAngle + first.angle + place.u * (turn > 180 ? turn - 360 : turn);
   const rt::Matrix4x4 matrix = GetCurveMatrix();
-  const Vector3 direction = BezierUtil::EvaluateCubicCurveDerivative(Segment(first, second).points, place.u);
-  forward = matrix.MultiplyVector(direction.Normalized());
-  normal = matrix.MultiplyVector(rt::Quaternion::AngleAxis(twist, forward) * Vector3::Up());
+  const Vector3 way = BezierUtil::EvaluateCubicCurveDerivative(Segment(first, second).points, place.u).Normalized();
+  forward = matrix.MultiplyVector(way);
+  normal = matrix.MultiplyVector(rt::Quaternion::AngleAxis(twist, way) * Vector3::Up());
 }
 
 Vector3 BezierCurve::GetVector(float t, rt::Quaternion& rotation) {

@@ -76,9 +76,9 @@ void QMRTTweenBase::SetUp(Vector3 start, Vector3 end, float time, float delay, b
 void QMRTTweenBase::Init() {
   accumulatedTime = 0;
   if (useRelativeValueBasedOnStartingValue) {
-    fromValue += startingValue;
-    toValue += startingValue;
-    _shift += startingValue;
+    const Vector3 step = startingValue - std::exchange(_shift, startingValue);
+    fromValue += step;
+    toValue += step;
   }
   diffValue = toValue - fromValue;
   currentValue = fromValue;
@@ -127,10 +127,9 @@ void QMRTTweenBase::BurstTweenBasedOnTime(float time) {
 void QMRTTweenBase::CalculateCurrentValue() {
   if (accumulatedTime < startDelay) return;
   if (accumulatedTime - startDelay > duration) EndRun();
-  const Vector3 value{GetValueBasedOnAnimationCurve(animationXCurve, diffValue.x, fromValue.x),
-                      GetValueBasedOnAnimationCurve(animationYCurve, diffValue.y, fromValue.y),
-                      GetValueBasedOnAnimationCurve(animationZCurve, diffValue.z, fromValue.z)};
-  currentValue = ignoreTimeScale ? value : value * rt::Time::GetTimeScale();
+  currentValue = {GetValueBasedOnAnimationCurve(animationXCurve, diffValue.x, fromValue.x),
+                  GetValueBasedOnAnimationCurve(animationYCurve, diffValue.y, fromValue.y),
+                  GetValueBasedOnAnimationCurve(animationZCurve, diffValue.z, fromValue.z)};
   PostCurrentValueCalculation();
 }
 
@@ -139,6 +138,7 @@ void QMRTTweenBase::EndRun() {
   if (style == TweenerStyle::Once) {
     SetToEndding();
     isTweenerPlaying = false;
+    _burstTimeLeft.reset();
     return tweenEndEvent->Invoke();
   }
   // A long frame may go through several runs.

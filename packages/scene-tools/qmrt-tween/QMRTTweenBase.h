@@ -18,14 +18,14 @@ class QMRTTweenBase : public rt::Behaviour {
   rt::Ref<rt::Transform> targetTransform;  // its own, unless it is set
   bool autoPlay = false;
   bool useCurrentValueAsStartingValue = false;
-  // Both ends move on by the starting value, at the start and again with every Init and Play.
+  // Both ends count from where the target stood at the tween's start, and not from where it stands now.
   bool useRelativeValueBasedOnStartingValue = false;
   bool generateRandomCurveBasedOnFromAndTo = false;
   rt::Vector3 fromValue, toValue;
   rt::AnimationCurve animationXCurve = Ramp(), animationYCurve = Ramp(), animationZCurve = Ramp();
   TweenerStyle style = TweenerStyle::Once;
   float startDelay = 0, duration = 1;
-  // When this is false, the value is multiplied by the time scale. The tween's time is scaled either way.
+  // Makes no difference: the tween's time is scaled, and so its value must not be.
   bool ignoreTimeScale = true;
   // Raised when a run of the style Once ends, before its last value is written.
   rt::Ref<rt::AuthoredEvent<>> tweenEndEvent = rt::New<rt::AuthoredEvent<>>();
@@ -90,7 +90,7 @@ class QMRTTweenBase : public rt::Behaviour {
   void RemoveObject();
   void RemoveComponent();
 
-  // How far the relative ends have moved on. A copy takes it off them, since it has a starting value of its own.
+  // How far the relative ends have been moved. A copy takes it off them, since it has a starting value of its own.
   rt::Vector3 _shift;
   int playingFramesNumber = 0;
   std::optional<float> _burstTimeLeft;

@@ -47,6 +47,11 @@ constexpr struct {
                     {&LayoutElement::GetFlexibleWidth, &LayoutElement::SetFlexibleWidth},
                     {&LayoutElement::GetFlexibleHeight, &LayoutElement::SetFlexibleHeight}};
 
+template <class T>
+void TakeOwn(rt::Ref<T>& target, const rt::Component& owner) {
+  if (const auto own = owner.GetComponent<T>()) target = own;
+}
+
 void SetXY(Vector3& value, Vector2 flat) { value = {flat.x, flat.y, value.z}; }
 
 }  // namespace
@@ -68,15 +73,15 @@ void QMRTPropertyTween::UpdateTweener() {
 
 void QMRTTweenUIAnchoredPosition::OnCreated() {
   QMRTTweenBase::OnCreated();
-  uiTargetTransform = targetTransform->AsRect();
+  TakeOwn(uiTargetTransform, *targetTransform);
 }
 
 void QMRTTweenUIAnchoredPosition::Read(Vector3& value) { SetXY(value, uiTargetTransform->GetAnchoredPosition()); }
 
 void QMRTTweenUIImageFilledRate::OnCreated() {
   QMRTTweenBase::OnCreated();
-  uiTargetTransform = targetTransform->AsRect();
-  targetImage = targetTransform->GetComponent<rt::UIImage>();
+  TakeOwn(uiTargetTransform, *targetTransform);
+  TakeOwn(targetImage, *targetTransform);
 }
 
 void QMRTTweenUICanvasGroup::OnCreated() {
@@ -105,16 +110,34 @@ void QMRTTweenLayoutElement::Write() {
 
 void QMRTCameraTween::OnCreated() {
   QMRTTweenBase::OnCreated();
-  targetCamera = GetComponent<rt::Camera>();
+  TakeOwn(targetCamera, *this);
+}
+
+void QMRTTweenCameraFieldOfView::Read(Vector3& value) {
+  const auto adapter = FindAdapter();
+  value.x = adapter ? adapter->GetDesignFOV() : targetCamera->GetFieldOfView();
+}
+
+void QMRTTweenCameraFieldOfView::Write() {
+  const auto adapter = FindAdapter();
+  adapter ? adapter->CheckScaleApplyFOV(currentValue.x) : targetCamera->SetFieldOfView(currentValue.x);
+}
+
+void QMRTTweenCameraSize::Read(Vector3& value) {
+  const auto adapter = FindAdapter();
+  value.x = adapter ? adapter->GetDesignOrthographicSize() : targetCamera->GetOrthographicSize();
 }
 
 void QMRTTweenCameraSize::Write() {
-  if (accumulatedTime > startDelay) targetCamera->SetOrthographicSize(currentValue.x);
+  if (accumulatedTime <= startDelay) return;
+  const auto adapter = FindAdapter();
+  adapter ? adapter->CheckScaleApplyOrthographicSize(currentValue.x)
+          : targetCamera->SetOrthographicSize(currentValue.x);
 }
 
 void QMRTTweenMaterialFloat::OnCreated() {
   QMRTTweenBase::OnCreated();
-  rendererTarget = targetTransform->GetComponent<rt::Renderer>();
+  TakeOwn(rendererTarget, *targetTransform);
 }
 
 Handle QMRTTweenMaterialFloat::Init(Vector3 start, Vector3 end, float time, float delay, std::string floatKey,
@@ -137,7 +160,7 @@ Handle QMRTTweenMaterialFloat::InitAutoDestroyComponent(Vector3 start, Vector3 e
 
 void QMRTTweenMaterialColorAlpha::OnCreated() {
   QMRTTweenBase::OnCreated();
-  meshRenderer = GetComponent<rt::MeshRenderer>();
+  TakeOwn(meshRenderer, *this);
   if (HasTarget()) materialColor = meshRenderer->GetMaterial()->GetColor();
 }
 
@@ -209,10 +232,16 @@ bool QMRTTweenColor::HasTarget() const {
 }
 
 void QMRTTweenColor::PreStart() {
-  if (useCurrentValueAsStartingValue && HasTarget()) {
-    const rt::Color color = useUIImage ? uiImageTarget->GetColor() : rendererTarget->GetMaterial()->GetColor();
-    fromValue = Vector3{color.r, color.g, color.b} * 255;
-    alphaFromValue = color.a * 255;
+  if (HasTarget()) {
+    const auto material = useUIImage ? nullptr : rendererTarget->GetSharedMaterial();
+    const rt::Color color = material ? material->GetColor() : uiImageTarget->GetColor();
+    if (useCurrentValueAsStartingValue) {
+      fromValue = Vector3{color.r, color.g, color.b} * 255;
+      alphaFromValue = color.a * 255;
+    }
+    // A fade to 0 may leave out that one 0.
+    if (alphaFromValue == 0 && alphaToValue == 0)
+      alphaFromValue = alphaToValue = (material && useShader ? material->GetColor(shaderColorKey) : color).a * 255;
   }
   SetAlphas(alphaFromValue, alphaToValue);
 }
@@ -252,7 +281,11 @@ void QMRTTweenEmpty::PreStart() {
 void QMRTTweenEmpty::UpdateTweener() {
   if (accumulatedTime < startDelay) return;
   const Handle self(this);
-  while (!targetEventList.empty() && GetCurrentPercentage() > targetEventList.front().targetPercentage) {
+  const auto isDue = [&](const QMRTTweenEmptyEvent& event) {
+    const float percentage = GetCurrentPercentage();
+    return percentage > event.targetPercentage || percentage == 1;
+  };
+  while (!targetEventList.empty() && isDue(targetEventList.front())) {
     // It leaves the list for the call, which may replace the list or come back here.
     const QMRTTweenEmptyEvent due = targetEventList.front();
     targetEventList.erase(targetEventList.begin());

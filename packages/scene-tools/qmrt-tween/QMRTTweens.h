@@ -6,8 +6,10 @@
 #include "engine/ui/RectTransform.h"
 #include "engine/ui/UIImage.h"
 #include "scene-tools/qmrt-tween/QMRTTweenBase.h"
+#include "scene-tools/screen-adapter/ScreenAdapters.h"
 
-// The kinds of tweens. Those of a single number use x, those of two x and y.
+// The kinds of tweens. Those of a single number use x, those of two x and y. A tween changes the part that stands with
+// it, or else the one that its author chose.
 namespace QMRT::Tween {
 
 // A tween of one property. While its target is missing it writes nothing, and still comes to its end.
@@ -111,6 +113,9 @@ class QMRTCameraTween : public QMRTPropertyTween {
   rt::Ref<rt::Camera> targetCamera;
 
  protected:
+  // What fits the camera to the screen gets and gives the values of the design.
+  using Adapter = ::Kestrum::Nimbo::ScreenAdapter::CameraScreenAdapterV2;
+  rt::Ref<Adapter> FindAdapter() const { return targetCamera->GetComponent<Adapter>(); }
   void OnCreated() override;
   bool HasTarget() const override { return bool(targetCamera); }
   bool IsAdvancing() const override { return QMRTPropertyTween::IsAdvancing() && targetCamera; }
@@ -119,14 +124,14 @@ class QMRTCameraTween : public QMRTPropertyTween {
 class QMRTTweenCameraFieldOfView : public QMRTCameraTween {
   RT_OBJECT(QMRTTweenCameraFieldOfView)
  protected:
-  void Read(rt::Vector3& value) override { value.x = targetCamera->GetFieldOfView(); }
-  void Write() override { targetCamera->SetFieldOfView(currentValue.x); }
+  void Read(rt::Vector3& value) override;
+  void Write() override;
 };
 
 class QMRTTweenCameraSize : public QMRTCameraTween {
   RT_OBJECT(QMRTTweenCameraSize)
  protected:
-  void Read(rt::Vector3& value) override { value.x = targetCamera->GetOrthographicSize(); }
+  void Read(rt::Vector3& value) override;
   void Write() override;
 };
 
@@ -180,7 +185,7 @@ class QMRTTweenUV : public QMRTPropertyTween {
   void Write() override;
 };
 
-// Colours a graphic or a material. All four parts go from 0 to 255.
+// Colours a graphic or a material. All four parts go from 0 to 255. Where neither end says an alpha, it stays.
 class QMRTTweenColor : public QMRTPropertyTween {
   RT_OBJECT(QMRTTweenColor)
   rt::Ref<rt::Graphic> uiImageTarget;
@@ -215,7 +220,7 @@ struct QMRTTweenEmptyEvent {
   rt::Action<> eventAction;
 };
 
-// Calls each action once, when the progress has passed its percentage; one at 1 never comes. An action that throws is
+// Calls each action once, when the progress has passed its percentage or has come to its end. An action that throws is
 // called again in the next frame.
 class QMRTTweenEmpty : public QMRTTweenBase {
   RT_OBJECT(QMRTTweenEmpty)

@@ -12,7 +12,7 @@ namespace App::Common {
 using ::Kestrum::Nimbo::SubAppSys::SubAppSystem;
 
 static std::optional<std::vector<rt::LoopPhase>> _subSystemList;
-static const rt::StateReset reset([] { _subSystemList.reset(); }, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] { _subSystemList.reset(); });
 
 std::string AppUtil::GetProjectCode() { return ::Kestrum::Zaziv::Core3D::AppCfg3D::Default->appType; }
 

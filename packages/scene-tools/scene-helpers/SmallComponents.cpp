@@ -28,38 +28,34 @@ void AutoHide::StartHide() {
 
 void AutoHide::Hide() { GetSceneObject()->SetActive(false); }
 
-void Floating::Measure() {
-  _isLocal = IsLocalPosition;
-  _originPosition = (_isLocal ? GetTransform()->GetLocalPosition() : GetTransform()->GetPosition()) - _offset;
-}
-
-void Floating::Place(Vector3 position) {
-  _isLocal ? GetTransform()->SetLocalPosition(position) : GetTransform()->SetPosition(position);
+// Only the swing itself is known, so whoever moves the object moves its place.
+void Floating::MoveTo(Vector3 offset) {
+  const auto& transform = GetTransform();
+  const auto parent = IsLocalPosition ? nullptr : transform->GetParent();
+  if (parent) offset = parent->InverseTransformVector(offset);
+  transform->SetLocalPosition(transform->GetLocalPosition() - _offset + offset);
+  _offset = offset;
 }
 
 void Floating::Stop(bool reset) {
   _state = false;
   if (!reset) return;
   _timer = _xRadian = _yRadian = _zRadian = 0;
-  _offset = {};
-  Place(_originPosition);
+  MoveTo({});
 }
 
 void Floating::OnFrame() {
   if (!_state) return;
-  if (_isLocal != IsLocalPosition) Measure();
   const float seconds = rt::Time::GetDeltaTime();
   if (_timer < delay) {
     _timer += seconds;
     return;
   }
-  auto swing = [&](float amplitude, float speed, float& angle, float& offset) {
-    if (amplitude != 0) offset = amplitude * std::sin(angle += speed * seconds);
+  auto swing = [&](float amplitude, float speed, float& angle) {
+    return amplitude != 0 ? amplitude * std::sin(angle += speed * seconds) : 0;
   };
-  swing(_xMoveDis, _xMoveRadian, _xRadian, _offset.x);
-  swing(_yMoveDis, _yMoveRadian, _yRadian, _offset.y);
-  swing(_zMoveDis, _zMoveRadian, _zRadian, _offset.z);
-  Place(_originPosition + _offset);
+  MoveTo({swing(_xMoveDis, _xMoveRadian, _xRadian), swing(_yMoveDis, _yMoveRadian, _yRadian),
+          swing(_zMoveDis, _zMoveRadian, _zRadian)});
 }
 
 Vector3 LookToTarget::SeenFromBody(Vector3 way) const {
@@ -68,6 +64,7 @@ Vector3 LookToTarget::SeenFromBody(Vector3 way) const {
 }
 
 void LookToTarget::OnStarted() {
+  if (!pivot) pivot = GetTransform();
   originRotation = pivot->GetLocalRotation() * lastTurn.Inverse();
   if (useCustomOriginRotation) {
     const Quaternion inverse = Quaternion::Euler(customOriginRotation).Inverse();
@@ -80,15 +77,15 @@ void LookToTarget::OnStarted() {
   originVerticalAxis = originRotation * verticalAxis;
 }
 
-// With neither a target nor a camera it rests.
+// With neither a target nor a camera it rests, and so it does until the first touch.
 Vector3 LookToTarget::GetTargetPoint() const {
   if (lookTo && target) return target->GetPosition();
-  if (!lookTo || !mouseCamera) {
+  const rt::Vector2 pointer = rt::Input::GetMousePosition();
+  if (!lookTo || !mouseCamera || pointer == rt::Vector2()) {
     const auto body = pivot->GetParent();
     return pivot->GetPosition() + (body ? body->TransformVector(originForward).Normalized() : originForward);
   }
   const float distance = rt::Distance(pivot->GetPosition(), mouseCamera->GetTransform()->GetPosition());
-  const rt::Vector2 pointer = rt::Input::GetMousePosition();
   return mouseCamera->ScreenToWorldPoint({pointer.x, pointer.y, distance * mouseCameraZOffset});
 }
 

@@ -43,7 +43,7 @@ class AutoHide : public rt::Behaviour {
   void OnEnabled() override { StartHide(); }
 };
 
-// Lets its object swing around the place where it was created.
+// Lets its object swing around its place, wherever that is moved to.
 class Floating : public rt::Behaviour {
   RT_OBJECT(Floating)
   bool IsLocalPosition = false;
@@ -53,19 +53,15 @@ class Floating : public rt::Behaviour {
   void Stop(bool reset);
 
  protected:
-  void OnCreated() override { Measure(); }
   void OnFrame() override;
 
  private:
-  void Measure();
-  void Place(rt::Vector3 position);
+  void MoveTo(rt::Vector3 offset);
   // For each axis: how far it swings, how fast in radians a second, and the present angle.
   float _xMoveDis = 0, _xMoveRadian = 0, _xRadian = 0;
   float _yMoveDis = 0, _yMoveRadian = 0, _yRadian = 0;
   float _zMoveDis = 0, _zMoveRadian = 0, _zRadian = 0;
-  bool _isLocal = false;  // the position below is
-  rt::Vector3 _originPosition;
-  rt::Vector3 _offset;  // from there; a copy begins with that of its original
+  rt::Vector3 _offset;  // how far it has swung from its place, within the parent
   float _timer = 0;
   bool _state = true;
 };
@@ -75,7 +71,7 @@ class Floating : public rt::Behaviour {
 class LookToTarget : public rt::Behaviour {
   RT_OBJECT(LookToTarget)
   rt::Ref<rt::Transform> target;
-  rt::Ref<rt::Transform> pivot;  // what is turned
+  rt::Ref<rt::Transform> pivot;  // what is turned; its own object, unless it is set
   bool lookTo = true;            // else it returns to its rest
   rt::Ref<rt::Camera> mouseCamera;
   float mouseCameraZOffset = 0.5f;                       // where the pointer is, from the camera (0) to the pivot (1)
@@ -99,8 +95,8 @@ class LookToTarget : public rt::Behaviour {
   rt::Vector3 Limit(rt::Vector3 direction) const;
   void Turn(rt::Vector3 direction);
 
-  rt::Quaternion originRotation = rt::Quaternion::Identity();            // of the pivot at rest, on its body
-  rt::Quaternion lastTurn = rt::Quaternion::Identity();  // from there; a copy begins with that of its original
+  rt::Quaternion originRotation = rt::Quaternion::Identity();  // of the pivot at rest, on its body
+  rt::Quaternion lastTurn = rt::Quaternion::Identity();        // from there; a copy begins with that of its original
   // Seen from the body:
   rt::Vector3 originForward, originHorizontalAxis, originVerticalAxis, lastDirection;
 };

@@ -9,7 +9,7 @@
 namespace App::Main {
 
 static rt::WeakRef<TweenTokenManager> _instance;
-static const rt::StateReset reset([] { _instance = nullptr; }, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] { _instance = nullptr; });
 
 static bool IsActive(const rt::Ref<rt::Tween>& tween) { return tween && tween->IsActive(); }
 

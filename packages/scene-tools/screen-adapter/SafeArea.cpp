@@ -20,13 +20,11 @@ rt::Rect s_lastSafeArea;
 rt::Rect s_cachedSafeArea;  // the host's answer on an iPhone; zero when there is none
 int s_containers = 0;
 
-const rt::StateReset reset(
-    [] {
-      SafeAreaUtility::ClearCache();
-      s_lastSafeArea = {};
-      s_containers = 0;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  SafeAreaUtility::ClearCache();
+  s_lastSafeArea = {};
+  s_containers = 0;
+});
 
 rt::Vector2 ScreenSize() { return {float(rt::Screen::Get().width), float(rt::Screen::Get().height)}; }
 

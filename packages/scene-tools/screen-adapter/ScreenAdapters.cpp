@@ -81,8 +81,8 @@ void CameraScreenAdapterV2::OnAwake() {
 void CameraScreenAdapterV2::Reset() {
   Prepare();
   const LensSettings lens = GetLens();
-  defaultFieldOfView = lens.FieldOfView;
-  defaultSize = lens.OrthographicSize;
+  defaultFieldOfView = *lens.FieldOfView;
+  defaultSize = *lens.OrthographicSize;
 }
 
 float CameraScreenAdapterV2::GetCurrentAspect() {
@@ -92,11 +92,13 @@ float CameraScreenAdapterV2::GetCurrentAspect() {
 }
 
 LensSettings CameraScreenAdapterV2::GetLens() const {
-  if (_camera && !_virtualCamera)
-    return {_camera->GetFieldOfView(), _camera->GetOrthographicSize(), _camera->GetAspect(),
-            _camera->GetIsOrthographic()};
   LensSettings lens = _virtualCamera ? _virtualCamera->lens : LensSettings();
-  if (lens.Aspect <= 0) lens.Aspect = Width() / Height();
+  const rt::Ref<rt::Camera> camera = _virtualCamera ? _virtualCamera->FindCamera() : _camera;
+  // Not the main camera's numbers: they may have been fitted to this screen already.
+  if (!lens.FieldOfView) lens.FieldOfView = _camera ? _camera->GetFieldOfView() : 60;
+  if (!lens.OrthographicSize) lens.OrthographicSize = _camera ? _camera->GetOrthographicSize() : 5;
+  if (!lens.Orthographic) lens.Orthographic = camera && camera->GetIsOrthographic();
+  if (lens.Aspect <= 0) lens.Aspect = camera && !_virtualCamera ? camera->GetAspect() : Width() / Height();
   return lens;
 }
 
@@ -121,7 +123,7 @@ void CameraScreenAdapterV2::CheckScale(float width, float height) {
   if (std::abs(lens.Aspect - _aspect) <= kAspectTolerance) return;
   _aspect = lens.Aspect;
   const bool widens = IsNarrowerThanDesign();
-  if (lens.Orthographic)
+  if (*lens.Orthographic)
     SetOrthographicSize(widens ? CalOrthographicSize(defaultSize, GetCurrentAspect(), width, height) : defaultSize);
   else
     SetFieldOfView(widens ? CalFOV(defaultFieldOfView, GetCurrentAspect(), width, height) : defaultFieldOfView);
@@ -133,6 +135,16 @@ void CameraScreenAdapterV2::CheckScaleApplyFOV(float fov) {
 
 void CameraScreenAdapterV2::CheckScaleApplyOrthographicSize(float size) {
   IsNarrowerThanDesign() ? ApplyOrthographicSize(size) : SetOrthographicSize(size);
+}
+
+float CameraScreenAdapterV2::GetDesignFOV() {
+  const float fov = *GetLens().FieldOfView;
+  return IsNarrowerThanDesign() ? CalFOV(fov, 1 / GetCurrentAspect(), Height(), Width()) : fov;
+}
+
+float CameraScreenAdapterV2::GetDesignOrthographicSize() {
+  const float size = *GetLens().OrthographicSize;
+  return IsNarrowerThanDesign() ? CalOrthographicSize(size, 1 / GetCurrentAspect(), Height(), Width()) : size;
 }
 
 void CameraScreenAdapterV2::ApplyFOV(float fov) { SetFieldOfView(CalFOV(fov, GetCurrentAspect())); }

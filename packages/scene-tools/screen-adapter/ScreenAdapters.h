@@ -62,6 +62,9 @@ class CameraScreenAdapterV2 : public BaseScreenAdapter {
   // These set a value of the design, converted only where the view is narrower than the design.
   void CheckScaleApplyFOV(float fov);
   void CheckScaleApplyOrthographicSize(float size);
+  // These return what the lens shows now as a value of the design.
+  float GetDesignFOV();
+  float GetDesignOrthographicSize();
   // These convert it on every screen.
   void ApplyFOV(float fov);
   void ApplyOrthographicSize(float size);
@@ -82,7 +85,7 @@ class CameraScreenAdapterV2 : public BaseScreenAdapter {
  private:
   // Finds the cameras and works out the aspect of the design.
   void Prepare();
-  // Returns the lens of whichever camera there is, with the aspect worked out.
+  // Returns the lens of whichever camera there is, with nothing left unsaid.
   LensSettings GetLens() const;
   void SetFieldOfView(float fov);
   void SetOrthographicSize(float size);

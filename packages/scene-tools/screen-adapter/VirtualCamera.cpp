@@ -7,13 +7,17 @@ namespace Kestrum::Nimbo::ScreenAdapter {
 RT_CLASS(LensSettings, RT_FIELD(FieldOfView), RT_FIELD(OrthographicSize), RT_FIELD(Aspect), RT_FIELD(Orthographic));
 RT_CLASS(VirtualCamera, RT_BASES(rt::Behaviour), RT_FIELD(lens));
 
+rt::Ref<rt::Camera> VirtualCamera::FindCamera() const {
+  const rt::Ref<rt::Camera> own = GetComponent<rt::Camera>();
+  return own ? own : rt::Camera::GetMain();
+}
+
 void VirtualCamera::OnLateFrame() {
-  rt::Ref<rt::Camera> camera = GetComponent<rt::Camera>();
-  if (!camera) camera = rt::Camera::GetMain();
+  const rt::Ref<rt::Camera> camera = FindCamera();
   if (!camera) return;
-  camera->SetFieldOfView(lens.FieldOfView);
-  camera->SetOrthographicSize(lens.OrthographicSize);
-  camera->SetIsOrthographic(lens.Orthographic);
+  if (lens.FieldOfView) camera->SetFieldOfView(*lens.FieldOfView);
+  if (lens.OrthographicSize) camera->SetOrthographicSize(*lens.OrthographicSize);
+  if (lens.Orthographic) camera->SetIsOrthographic(*lens.Orthographic);
   lens.Aspect > 0 ? camera->SetAspect(lens.Aspect) : camera->ResetAspect();
 }
 

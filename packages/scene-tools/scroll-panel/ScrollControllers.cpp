@@ -10,7 +10,6 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/ScreenPoint.h"
 #include "scene-tools/scroll-panel/ItemSelectors.h"
-#include "scene-tools/scroll-panel/TimerSystem.h"
 
 namespace Kestrum::Nimbo::ScrollPanel {
 namespace {
@@ -91,14 +90,12 @@ void ScrollPanelGlideController::Glide(ScrollPanel::CoordType coordType, float v
                                        std::optional<bool> doSnap) {
   auto panel = _scrollPanel.Lock();
   if (!panel) return;
-  // Only the length is converted: the container's place in the world is no scroll value.
-  const float length = coordType == kUI ? val : panel->ConvertWorld2UIValue(val);
   float from = panel->GetScrollValue(kUI);
   if (_displacementTimeLeft > 0 && GetPanelInCharge()) {
     from = _endVal;
     if (!panel->GetIsInfiniteScroll()) from = std::clamp(from, panel->GetMinScrollVal(), panel->GetMaxScrollVal());
   }
-  GlideTo(kUI, from + length, time, doSnap);
+  GlideTo(kUI, from + panel->ToUI(val, coordType), time, doSnap);
 }
 
 void ScrollPanelGlideController::GlideTo(ScrollPanel::CoordType coordType, float val, float time,
@@ -107,7 +104,7 @@ void ScrollPanelGlideController::GlideTo(ScrollPanel::CoordType coordType, float
   auto panel = TakePanel();
   if (!panel) return;
   _startVal = panel->GetCurrentScrollVal();
-  _endVal = coordType == kUI ? val : panel->ConvertWorld2UIValue(val);
+  _endVal = panel->ToUI(val, coordType);
   if (doSnap.value_or(panel->GetDoSnapPosition())) _endVal = panel->GetSnappedUIValue(_endVal);
   // One of no time arrives in the next frame.
   _displacementTime = _displacementTimeLeft = std::max(time, std::numeric_limits<float>::min());
@@ -149,9 +146,9 @@ void ScrollPanelMouseController::SetScroll(const rt::Ref<ScrollPanel>& scroll) {
 }
 
 float ScrollPanelMouseController::FollowPointer(const ScrollPanel& panel, const rt::PointerEventData& pointer) {
-  const rt::Vector3 point =
-      rt::ScreenPointToWorldPoint(*panel.GetTransform(), pointer.position, _cam.Lock()).value_or(ptOld);
-  const rt::Vector3 move = point - std::exchange(ptOld, point);
+  const auto plane = panel.GetContainer()->GetParent();
+  const auto point = plane ? rt::ScreenPointToLocalPoint(*plane, pointer.position, _cam.Lock()) : std::nullopt;
+  const rt::Vector2 move = point ? *point - std::exchange(ptOld, *point) : rt::Vector2();
   return panel.GetScrollModeValue() == ScrollPanel::ScrollMode::Vertical ? move.y : move.x;
 }
 
@@ -169,7 +166,7 @@ void ScrollPanelMouseController::OnDrag(const rt::Ref<rt::PointerEventData>& eve
   auto panel = GetPanelInCharge();
   if (!panel || eventData->pointerId != _pointerId) return;
   const bool isFinite = !panel->GetIsInfiniteScroll();
-  _lastVal = panel->ConvertWorld2UIValue(FollowPointer(*panel, *eventData));
+  _lastVal = FollowPointer(*panel, *eventData);
   if (isFinite && panel->GetElastic()) _lastVal = Damp(*panel, _lastVal);
   float value = panel->GetCurrentScrollVal() + _lastVal;
   if (isFinite) value = std::clamp(value, panel->GetMinScrollVal(true), panel->GetMaxScrollVal(true));
@@ -218,6 +215,7 @@ void ScrollPanelPageFlipController::ShowOff(float showDuration, float stayDurati
   auto panel = _scrollPanel.Lock();
   if (!panel || !_glider) return;
   if (panel->GetIsInfiniteScroll()) return Turn(*panel, panel->GetDataLength(), inverseDirection ? -1 : 1);
+  if (_hint && _hint->GetIsRunning()) return;
   const float home = panel->GetCurrentScrollVal();
   float target = panel->GetMaxScrollVal(), opposite = panel->GetMinScrollVal();
   if (inverseDirection) std::swap(target, opposite);
@@ -228,6 +226,7 @@ void ScrollPanelPageFlipController::ShowOff(float showDuration, float stayDurati
       glider->GlideTo(kUI, home, backDuration, false);
   };
   TimerSystem::Timeout(showDuration + stayDuration, glideHome, this);
+  _hint = TimerSystem::Timeout(showDuration + stayDuration + backDuration, nullptr, this);
 }
 
 void CustomControllerBase::OnFrame() {

@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/ui/events/Handlers.h"
 #include "scene-tools/scroll-panel/ScrollPanel.h"
+#include "scene-tools/scroll-panel/TimerSystem.h"
 
 // What moves a panel: the finger, a glide, the spring at the ends, page buttons. They stand on the panel's own object,
 // where they also find each other, and do nothing until the panel has started.
@@ -104,13 +105,13 @@ class ScrollPanelMouseController : public PanelController,
   void OnDisabled() override;
 
  private:
-  // Moves `ptOld` to the pointer, and returns how far that is along the axis, in the world.
+  // Moves `ptOld` to the pointer, in the plane where the container is placed, and returns how far that is for the list.
   float FollowPointer(const ScrollPanel& panel, const rt::PointerEventData& pointer);
 
   rt::Ref<ScrollPanelGlideController> _glider;
   rt::WeakRef<rt::Camera> _cam;
   ScrollValBuffer _buffer{3};  // the moves of the last frames
-  rt::Vector3 ptOld;
+  rt::Vector2 ptOld;
   float _lastVal = 0;  // the move of this frame
   int _pointerId = 0;
 };
@@ -126,7 +127,7 @@ class ScrollPanelPageFlipController : public PanelController {
   // Raises the scroll value by a page for a positive direction, and lowers it for a negative one.
   void Move(int direction);
   // Glides to the far end, stays, and comes back, unless the list has been moved on from there. An infinite list goes
-  // round once instead.
+  // round once instead. One that is under way already is left to it.
   void ShowOff(float showDuration, float stayDuration, float backDuration, bool inverseDirection);
   void ShowOffDefault() { ShowOff(0.5f, 0.5f, 1, false); }
 
@@ -134,6 +135,7 @@ class ScrollPanelPageFlipController : public PanelController {
   void Turn(const ScrollPanel& panel, float items, int direction);
 
   rt::Ref<ScrollPanelGlideController> _glider;
+  rt::Ref<SimpleTimer> _hint;
 };
 
 // A game's own controller. Its function, called in each frame, asks for control and moves the panel itself.

@@ -9,7 +9,6 @@ namespace Kestrum::Nimbo::ScrollPanel {
 void ScrollDataSource::SetScrollData(LengthFunc dataLengthFunc, SetDataAction setDataAction) {
   _dataLengthFunc = std::move(dataLengthFunc);
   _setDataAction = std::move(setDataAction);
-  _filledBy = nullptr;
 }
 
 int ScrollDataSource::GetDataLength() const { return _dataLengthFunc ? _dataLengthFunc() : 1; }
@@ -22,21 +21,7 @@ void ScrollAdapter::SetScrollData(ScrollDataSource::LengthFunc dataLengthFunc,
                                   ScrollDataSource::SetDataAction setDataAction) {
   auto panel = GetComponent<ScrollPanel>();
   if (!panel) return rt::LogError("ERROR! ScrollAdapter对应游戏物体上没有ScrollPanel组件！！" + GetName());
-  // A panel that has never been active has not taken its source yet.
-  auto source = rt::Cast<ScrollDataSource>(panel->GetDataSource());
-  if (!panel->GetDataSource()) source = rt::Cast<ScrollDataSource>(panel->scrollDataSourceObject);
-  if (!source) return rt::LogError("The scroll panel '" + GetName() + "' has no ScrollDataSource to take the data.");
-  source->SetScrollData(std::move(dataLengthFunc), std::move(setDataAction));
-  source->_filledBy = this;
-  _source = source;
-  panel->ForceUpdate();
-}
-
-void ScrollAdapter::Rest(bool forGood) {
-  Behaviour::Rest(forGood);
-  if (!forGood) return;
-  const rt::Ref<ScrollDataSource> source = std::move(_source);
-  if (source && source->_filledBy == this) source->SetScrollData(nullptr, nullptr);
+  panel->SetScrollData(std::move(dataLengthFunc), std::move(setDataAction));
 }
 
 RT_CLASS(ScrollDataSourceBase, RT_BASES(rt::DataAsset), RT_FIELD(itemSize), RT_FIELD(templatePrefab));

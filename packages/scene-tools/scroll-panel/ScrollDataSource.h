@@ -15,8 +15,6 @@ class ScrollDataSourceBase : public rt::DataAsset {
   virtual void SetData(const rt::Ref<rt::SceneObject>& scrollItem, int index) = 0;
 };
 
-class ScrollAdapter;
-
 // A source that asks two functions. Until it has them there is one entry, and items stay as the template has them.
 class ScrollDataSource : public ScrollDataSourceBase {
   RT_OBJECT(ScrollDataSource)
@@ -31,26 +29,14 @@ class ScrollDataSource : public ScrollDataSourceBase {
   void OnDestroyed() override { SetScrollData(nullptr, nullptr); }
 
  private:
-  friend class ScrollAdapter;
-
   LengthFunc _dataLengthFunc;
   SetDataAction _setDataAction;
-  const ScrollAdapter* _filledBy = nullptr;
 };
 
-// Stands beside a panel and hands a game's two functions to its source. They leave the source with it, because the next
-// panel of that template has the same one.
+// Stands beside a panel and hands it a game's two functions. Logs an error when there is no panel.
 class ScrollAdapter : public rt::Behaviour {
   RT_OBJECT(ScrollAdapter)
-  // Shows the data at once on a panel that has started. Logs an error when there is no panel, or when its source is no
-  // ScrollDataSource.
   void SetScrollData(ScrollDataSource::LengthFunc dataLengthFunc, ScrollDataSource::SetDataAction setDataAction);
-
- protected:
-  void Rest(bool forGood) override;
-
- private:
-  rt::Ref<ScrollDataSource> _source;
 };
 
 }  // namespace Kestrum::Nimbo::ScrollPanel

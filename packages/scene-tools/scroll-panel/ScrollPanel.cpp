@@ -36,7 +36,8 @@ void ScrollPanel::OnStarted() {
   }
   for (auto& controller : GetComponentsInChildren<IScrollController>()) controller->SetScroll(self);
   InvalidateScrollRange();
-  Place(*container, initScrollVal.value_or(GetPivotValue()));
+  const float start = GetPivotValue();
+  Place(*container, initScrollVal.value_or(doSnapPosition ? GetSnappedUIValue(start) : start));
   _lastPosition = container->GetAnchoredPosition();
   UpdateItemPositions();
   if (!self) return;
@@ -65,6 +66,8 @@ void ScrollPanel::Rest(bool forGood) {
   if (!forGood) return;
   OnItemSelect.Clear();
   _items.clear();
+  _lengthFunc = nullptr;
+  _fillAction = nullptr;
   _dataSource = nullptr;
   scrollDataSourceObject = nullptr;
 }
@@ -104,6 +107,17 @@ float ScrollPanel::GetPivotValue() const {
   return scrollPivotMode == ScrollPivot::Center ? GetOtherEdge() * 0.5f : GetOtherEdge();
 }
 
+bool ScrollPanel::RestsBesidePivot() const {
+  return scrollPivotMode == ScrollPivot::Center && GetDataLength() % 2 == 0 &&
+         std::fmod(std::round(_viewportSize / GetItemSize()), 2.0f) == 1;
+}
+
+void ScrollPanel::SetScrollData(ScrollDataSource::LengthFunc lengthFunc, ScrollDataSource::SetDataAction fillAction) {
+  _lengthFunc = std::move(lengthFunc);
+  _fillAction = std::move(fillAction);
+  ForceUpdate();
+}
+
 void ScrollPanel::InvalidateScrollRange() {
   _lastDataLength = GetDataLength();
   _lastItemSize = GetItemSize();
@@ -111,7 +125,8 @@ void ScrollPanel::InvalidateScrollRange() {
   _scrollPivot = GetItemSize() * 0.5f;
   _minScrollVal = std::min(0.0f, otherEdge);
   _maxScrollVal = std::max(0.0f, otherEdge);
-  _scrollOffset = GetItemSize() > 0 ? std::fmod(GetPivotValue(), GetItemSize()) : 0;
+  const float rest = GetPivotValue() + (RestsBesidePivot() ? _scrollPivot : 0);
+  _scrollOffset = GetItemSize() > 0 ? std::fmod(rest, GetItemSize()) : 0;
 }
 
 void ScrollPanel::ForceUpdate() {
@@ -145,8 +160,10 @@ void ScrollPanel::UpdateItemPositions() {
     Place(*item->GetTransform()->AsRect(), (size * slot + size * base + _scrollPivot) * -GetAxisSign());
     const bool isShown = isInfiniteScroll ? length > 0 : position >= 0 && position < length;
     // One that cannot be filled leaves the others usable.
-    if (isShown)
-      rt::Guarded([&, source = _dataSource] { source->SetData(item->GetSceneObject(), item->_dataIndex); }, this);
+    const auto fill = [&, own = _fillAction, source = _dataSource] {
+      own ? own(item->GetSceneObject(), item->_dataIndex) : source->SetData(item->GetSceneObject(), item->_dataIndex);
+    };
+    if (isShown) rt::Guarded(fill, this);
     if (item && item->GetSceneObject()->GetActiveSelf() != isShown) item->GetSceneObject()->SetActive(isShown);
   }
 }
@@ -164,10 +181,10 @@ int ScrollPanel::GetItemIndex() const {
   const float overhang = size * length - _viewportSize;
   // The entry `first` comes to the pivot at the scroll value `origin`.
   float origin = -order * sign * size * 0.5f;
-  int first = ascends ? 0 : length - 1;
+  float first = ascends ? 0 : length - 1;
   if (scrollPivotMode == ScrollPivot::Center) {
-    origin = (overhang - size * order) * sign * 0.5f;
-    first = length / 2;
+    origin = overhang * sign * 0.5f;
+    first = length / 2 + (RestsBesidePivot() ? 0 : 0.5f);
   } else if (scrollPivotMode == ScrollPivot::BottomOrRight) {
     origin = (origin * sign + overhang) * sign;
     first = ascends ? length - 1 : length;
@@ -190,7 +207,9 @@ float ScrollPanel::GetScrollValue(CoordType type) const {
 }
 
 float ScrollPanel::ToUI(float value, CoordType type) const {
-  return type == CoordType::World ? ConvertWorld2UIValue(value) : value;
+  if (type == CoordType::UI) return value;
+  const rt::Vector2 length = ConvertWorld2UIValue(_movingVector * value);
+  return IsVertical() ? length.y : length.x;
 }
 
 void ScrollPanel::SetScrollValue(const rt::Ref<IScrollController>& controller, float val, CoordType type) {

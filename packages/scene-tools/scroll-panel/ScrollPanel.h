@@ -35,7 +35,8 @@ struct ScrollHelper {
 //   list->GetComponent<ScrollPanel>()->OnItemSelect.Add({rt::WeakRef(this), &Shop::OnPick});
 //
 // The scroll value is the container's anchored position along the axis. It falls from 0 as a horizontal list goes on,
-// and rises as a vertical one does. Code that builds a panel sets it up before the object is first active.
+// and rises as a vertical one does. A list that fits into its view can be pushed to either end, and rests there. Code
+// that builds a panel sets it up before the object is first active.
 class ScrollPanel : public rt::Behaviour {
   RT_OBJECT(ScrollPanel)
   enum class CoordType { UI, World };
@@ -61,7 +62,10 @@ class ScrollPanel : public rt::Behaviour {
   ScrollContrllerManager& GetScrollManager() { return _scrollManager; }
   float GetViewportSize() const { return _viewportSize; }
   float GetItemSize() const { return _dataSource ? _dataSource->itemSize : 0; }
-  int GetDataLength() const { return _dataSource ? _dataSource->GetDataLength() : 0; }
+  int GetDataLength() const { return _lengthFunc ? _lengthFunc() : _dataSource ? _dataSource->GetDataLength() : 0; }
+  // Shows a game's own data, at once if the panel has started. Without a function the source is asked, which all lists
+  // of a template share.
+  void SetScrollData(ScrollDataSource::LengthFunc lengthFunc, ScrollDataSource::SetDataAction fillAction);
 
   ScrollMode GetScrollModeValue() const { return scrollMode; }
   void SetScrollModeValue(ScrollMode mode) { Rearrange(scrollMode, mode); }
@@ -106,6 +110,8 @@ class ScrollPanel : public rt::Behaviour {
   float ConvertWorld2UIValue(float value) const { return container->InverseTransformVector({value, 0, 0}).x; }
   rt::Vector3 ConvertUI2WorldValue(rt::Vector2 value) const;
   rt::Vector2 ConvertWorld2UIValue(rt::Vector3 value) const;
+  // Returns a length along the list's own axis.
+  float ToUI(float value, CoordType type) const;
 
   // Measures the viewport again and lays the items out. A list without stretch goes back into its range, and one that
   // snaps glides to an item. The number of items and the axis of movement stay as at the start.
@@ -138,7 +144,9 @@ class ScrollPanel : public rt::Behaviour {
   float GetOtherEdge() const;
   // The value at which the whole list stands at its pivot.
   float GetPivotValue() const;
-  float ToUI(float value, CoordType type) const;
+  // A centred list of an even length has its middle between two items. It rests there if an even number of them fills
+  // the view, and else half an item further, so that there is one in the middle of the view.
+  bool RestsBesidePivot() const;
   void Place(rt::RectTransform& rect, float value) const;
 
   void MeasureViewport();
@@ -160,6 +168,8 @@ class ScrollPanel : public rt::Behaviour {
 
   ScrollContrllerManager _scrollManager;
   rt::Ref<ScrollDataSourceBase> _dataSource;
+  ScrollDataSource::LengthFunc _lengthFunc;
+  ScrollDataSource::SetDataAction _fillAction;
   std::vector<rt::Ref<ScrollPanelItem>> _items;
   rt::Vector3 _movingVector;
   rt::Vector2 _lastPosition;

@@ -14,7 +14,7 @@ namespace Kestrum::Nimbo::ScrollPanel {
 namespace {
 
 rt::WeakRef<TimerSystem> _instance;
-const rt::StateReset reset([] { _instance = nullptr; }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { _instance = nullptr; });
 
 rt::Action<int> WithoutCount(rt::Action<> call) {
   if (!call) return nullptr;

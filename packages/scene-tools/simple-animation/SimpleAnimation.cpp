@@ -99,30 +99,31 @@ SimpleAnimationDataPair* FindPair(Variables& pairs, std::string_view key) {
 
 }  // namespace
 
-void KeptTransformValue::UpdateValue(const rt::Ref<rt::Transform>& transform) {
-  position = transform->GetLocalPosition();
-  scale = transform->GetLocalScale();
-  rotation = transform->GetLocalEulerAngles();
+void KeptTransformValue::UpdateValue(const rt::Ref<rt::Transform>& transform, int parts) {
+  if (parts & Position) position = transform->GetLocalPosition();
+  if (parts & Rotation) rotation = transform->GetLocalRotation();
+  if (parts & Scale) scale = transform->GetLocalScale();
 }
 
 KeptTransformValue KeptTransformValue::GetWayTo(const rt::Ref<rt::Transform>& transform) const {
   KeptTransformValue way;
   way.position = transform->GetLocalPosition() - position;
   way.scale = transform->GetLocalScale() - scale;
-  way.rotation = (rt::Quaternion::Euler(rotation).Inverse() * transform->GetLocalRotation()).GetEulerAngles();
+  way.rotation = rotation.Inverse() * transform->GetLocalRotation();
   return way;
 }
 
 void KeptTransformValue::GoBack(const KeptTransformValue& way) {
   position -= way.position;
   scale -= way.scale;
-  rotation = (rt::Quaternion::Euler(rotation) * rt::Quaternion::Euler(way.rotation).Inverse()).GetEulerAngles();
+  rotation = rotation * way.rotation.Inverse();
 }
 
 rt::Box KeptTransformValue::GetProp(SimpleAnimationProps prop, KeepType keepType) const {
   if (prop == SimpleAnimationProps::Position && (keepType & Position)) return position;
-  if (prop == SimpleAnimationProps::Rotation && (keepType & Rotation)) return rotation;
+  if (prop == SimpleAnimationProps::Rotation && (keepType & Rotation)) return rotation.GetEulerAngles();
   if (prop == SimpleAnimationProps::Scale && (keepType & Scale)) return scale;
+  if (prop == SimpleAnimationProps::Size) return scale;
   return {};
 }
 
@@ -147,18 +148,22 @@ void SimpleAnimation::Play(Data data, rt::Action<> onComplete, bool reversePlay)
 void SimpleAnimation::Play(Data data, Options options) {
   Require(options);
   if (!data) return TryInvoke(options->onComplete);
-  if (options->variables) customVars = *options->variables;
   if (!(data == _data)) Stop();
   SetData(std::move(data), true);
-  loop = options->loop.value_or(loop);
-  ignoreTimeScale = options->ignoreTimeScale.value_or(ignoreTimeScale);
-  speedOverride = options->speedOverride.value_or(speedOverride);
-  updateType = options->updateType.value_or(updateType);
-  if (options->keepTransformValue) {
-    keepTransformValue = options->keepTransformValue;
-    if (!_keptTransformValue) KeepTransformValue();
-  }
+  TakeSettings(*options);
   Play(options->onComplete, options->reversePlay);
+}
+
+void SimpleAnimation::TakeSettings(const PlayOptions& options) {
+  if (options.variables) {
+    customVars = *options.variables;
+    CombineVariables();
+  }
+  loop = options.loop.value_or(loop);
+  ignoreTimeScale = options.ignoreTimeScale.value_or(ignoreTimeScale);
+  speedOverride = options.speedOverride.value_or(speedOverride);
+  updateType = options.updateType.value_or(updateType);
+  if (options.keepTransformValue) keepTransformValue = options.keepTransformValue;
 }
 
 void SimpleAnimation::Play(rt::Action<> onComplete, bool reversePlay) {
@@ -195,6 +200,7 @@ Player SimpleAnimation::Play(rt::Ref<rt::SceneObject> sceneObject, const std::st
   };
   Player chosen = first([&](const Player& player) { return player->GetAnimName() == animationName; });
   if (chosen) {
+    chosen->TakeSettings(*options);
     chosen->Play(options->onComplete, options->reversePlay);
   } else {
     chosen = first([](const Player& player) { return !player->lockData; });
@@ -278,7 +284,6 @@ bool SimpleAnimation::SetData(Data data, bool curveCacheQuickGen) {
   _curveCache = curveCacheQuickGen ? std::make_shared<CurveMap>(SimpleAnimationCurveGen::QuickGen(data)) : nullptr;
   _data = data;
   CombineVariables();
-  ExtractEvents();
   if (curveCacheQuickGen) return true;
   SimpleAnimationCurveGen::Generate(data, [weak = rt::WeakRef<SimpleAnimation>(this), data](const CurveMap& curves) {
     // By now the player may have another animation.
@@ -300,9 +305,6 @@ void SimpleAnimation::CombineVariables() {
     else
       _combinedVars.push_back(custom);
   }
-}
-
-void SimpleAnimation::ExtractEvents() {
   _events.clear();
   for (const auto& [key, value] : _combinedVars) {
     if (key.size() < 2 || key[0] != '@') continue;
@@ -322,22 +324,11 @@ SimpleAnimationDataPair* SimpleAnimation::GetVariable(std::string_view key, bool
   return _data ? FindPair(_data->varList, key) : nullptr;
 }
 
-void SimpleAnimation::KeepTransformValue() {
-  if (!keepTransformValue) return;
-  _keptTransformValue.emplace().UpdateValue(GetTransform());
-  _way.reset();
-}
-
 void SimpleAnimation::OnCreated() {
   if (!SetData(_data, false)) return;
   if (const auto button = GetComponent<rt::Button>(); button && triggerType == TriggerType::ButtonClick)
     button->onClick->AddListener({rt::WeakRef<SimpleAnimation>(this), &SimpleAnimation::OnButtonClick});
-  if (const auto way = _way; way && keepTransformValue) {
-    KeepTransformValue();
-    _keptTransformValue->GoBack(*way);
-  }
   Trigger(TriggerType::Created);
-  if (!_keptTransformValue) KeepTransformValue();
 }
 
 void SimpleAnimation::Rest(bool forGood) {
@@ -384,7 +375,6 @@ void SimpleAnimation::ApplyAnimation(int frameIndex, Data data, const Variables*
   const Player self(this);
   for (size_t i = 0; self && i < data->frames.size(); ++i)
     ApplyTrack(data->frames[i], frameIndex, varList ? *varList : data->varList, curveCache);
-  if (self && _keptTransformValue) _way = _keptTransformValue->GetWayTo(GetTransform());
   for (const auto& [name, frame] : events) {
     if (frame != frameIndex) continue;
     for (const FrameListener& listener : std::vector(FrameEvent)) listener(self, name, frame);
@@ -397,20 +387,26 @@ void SimpleAnimation::ApplyTrack(const SimpleAnimationFrameList& track, int fram
   if (keys.empty()) return;
   const ISimpleAnimationProperty& property = *SimpleAnimationPropertyMapping::GetMappings().at(track.propName);
   const rt::Ref<rt::SceneObject>& object = GetSceneObject();
-  const rt::Box base =
-      _keptTransformValue ? _keptTransformValue->GetProp(track.propName, keepTransformValue) : rt::Box();
+  const rt::Ref<rt::Transform> transform = GetTransform();
+  KeptTransformValue pose;
+  pose.UpdateValue(transform);
+  pose.GoBack(_way);
+  const rt::Box base = pose.GetProp(track.propName, keepTransformValue);
+  const auto apply = [&](const auto&... value) {
+    base.IsEmpty() ? property.ApplyTo(object, value...) : property.ApplyTo(object, base, value...);
+    // An absolute value begins a new pose. The flags are numbered like the properties.
+    if (base.IsEmpty()) pose.UpdateValue(transform, 1 << int(track.propName));
+    _way = pose.GetWayTo(transform);
+  };
 
   const auto next = std::ranges::find_if(keys, [&](const auto& key) { return key.frameIndex >= frame; });
-  if (next == keys.end() || next == keys.begin() || next->frameIndex == frame) {
-    const rt::Box value = property.GetValue((next == keys.end() ? keys.back() : *next).rawValue, vars);
-    return base.IsEmpty() ? property.ApplyTo(object, value) : property.ApplyTo(object, base, value);
-  }
+  if (next == keys.end() || next == keys.begin() || next->frameIndex == frame)
+    return apply(property.GetValue((next == keys.end() ? keys.back() : *next).rawValue, vars));
   const auto prev = next - 1;
   const float u = float(int64_t(frame) - prev->frameIndex) / float(int64_t(next->frameIndex) - prev->frameIndex);
   const EasingSamples* samples = FindSamples(curves, track.propName, prev->frameIndex);
-  const float t = samples ? Ease(*samples, u) : u;
-  const rt::Box from = property.GetValue(prev->rawValue, vars), to = property.GetValue(next->rawValue, vars);
-  return base.IsEmpty() ? property.ApplyTo(object, from, to, t) : property.ApplyTo(object, base, from, to, t);
+  apply(property.GetValue(prev->rawValue, vars), property.GetValue(next->rawValue, vars),
+        samples ? Ease(*samples, u) : u);
 }
 
 }  // namespace Kestrum::Nimbo::SimpleAnim

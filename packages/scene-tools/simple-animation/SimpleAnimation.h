@@ -11,7 +11,7 @@ namespace Kestrum::Nimbo::SimpleAnim {
 enum class TriggerType { Manual, PointerDown, PointerClick, ButtonClick, Created, Enabled };
 RT_ENUM(TriggerType, Manual, PointerDown, PointerClick, ButtonClick, Created, Enabled)
 
-// The pose from which a relative animation counts. It is that within the parent, which may move and turn.
+// A pose within the parent, which may move and turn, or the way from one pose to another.
 class KeptTransformValue {
  public:
   RT_RECORD(KeptTransformValue)
@@ -19,21 +19,26 @@ class KeptTransformValue {
   enum KeepType : int { None = 0, Position = 1, Rotation = 2, Scale = 4 };
   RT_NESTED_ENUM(KeepType, None, Position, Rotation, Scale)
 
-  void UpdateValue(const rt::Ref<rt::Transform>& transform);
+  void UpdateValue(const rt::Ref<rt::Transform>& transform, int parts = Position | Rotation | Scale);
   // Returns how far the transform is from this pose.
   KeptTransformValue GetWayTo(const rt::Ref<rt::Transform>& transform) const;
   // Moves the pose back by such a way.
   void GoBack(const KeptTransformValue& way);
-  // Returns the kept vector, or none where the flags do not keep this property.
+  // Returns what a relative value of this property counts from, or none where the flags leave values absolute.
   rt::Box GetProp(SimpleAnimationProps prop, KeepType keepType) const;
 
  private:
-  rt::Vector3 position, scale, rotation;
+  rt::Vector3 position, scale;
+  rt::Quaternion rotation = rt::Quaternion::Identity();
 };
 
 class PlayOptions;
 
 // Plays one animation on its object, in whole frames of the animation's own rate. For the main thread.
+//
+// What `keepTransformValue` names counts from the object's pose, which is moved along with it; scales are added too,
+// not multiplied. An object that has come to rest beside its pose is copied with that distance, and its next play
+// begins from the pose.
 //
 //   SimpleAnimationDatabase::Load(json, "pond");
 //   co_await SimpleAnimation::PlayAsync(frog, "Hop");
@@ -116,8 +121,9 @@ class SimpleAnimation : public rt::Behaviour, public rt::IPointerDownHandler, pu
   int GetEventFrameIndex(std::string_view eventName) const;
   // Returns the variable as it is played with, or the animation's own, or null. It is good until the next SetData.
   SimpleAnimationDataPair* GetVariable(std::string_view key, bool originOnly = false);
-  // Takes the present pose as the base, if any of it is to be kept.
-  void KeepTransformValue();
+  // Takes the present pose as the base of relative values. It is needed only after a toy that rests beside its pose was
+  // placed anew: whoever moves an object moves its pose along.
+  void KeepTransformValue() { _way = {}; }
 
   void OnPointerDown(const rt::Ref<rt::PointerEventData>&) override { Trigger(TriggerType::PointerDown); }
   void OnPointerClick(const rt::Ref<rt::PointerEventData>&) override { Trigger(TriggerType::PointerClick); }
@@ -140,13 +146,12 @@ class SimpleAnimation : public rt::Behaviour, public rt::IPointerDownHandler, pu
   void ApplyCurrentFrame();
   void ApplyTrack(const SimpleAnimationFrameList& track, int frame, const Variables& vars, const CurveMap* curves);
   void RequireCurves();
+  void TakeSettings(const PlayOptions& options);
   void CombineVariables();
-  void ExtractEvents();
 
   Data _data;
-  std::optional<KeptTransformValue> _keptTransformValue;
-  // How far that pose has been left behind. A copy begins as far from its own.
-  std::optional<KeptTransformValue> _way;
+  // How far the relative values have led the object from its pose. That is all that is known of the pose.
+  KeptTransformValue _way;
   int _currentIndex = 0;
   float _nextFrameTimeLeft = 0;
   bool _isPlaying = false, _isReversePlay = false;
@@ -166,7 +171,6 @@ class PlayOptions : public rt::Object {
   std::optional<float> speedOverride;
   std::optional<SimpleAnimation::UpdateType> updateType;
   rt::Action<> onComplete;
-  // A player that has no base yet takes its present pose.
   KeptTransformValue::KeepType keepTransformValue = KeptTransformValue::None;
 };
 

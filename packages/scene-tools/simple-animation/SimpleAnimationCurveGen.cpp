@@ -14,7 +14,7 @@ namespace {
 constexpr int64_t kLongestEasing = 100'000;
 
 rt::Ref<SimpleAnimationCurveGenScript> _instance;
-const rt::StateReset reset(&SimpleAnimationCurveGenScript::ClearEverything, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, &SimpleAnimationCurveGenScript::ClearEverything);
 const rt::StateReset gameReset([] { SimpleAnimationCurveGen::MaxConcurrentGens = -1; });
 
 CurveMap MakeCurves(const SimpleAnimationData& data) {

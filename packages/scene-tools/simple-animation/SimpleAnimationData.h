@@ -8,8 +8,9 @@
 
 namespace Kestrum::Nimbo::SimpleAnim {
 
-enum class SimpleAnimationProps { Position, Rotation, Scale, Alpha };
-RT_ENUM(SimpleAnimationProps, Position, Rotation, Scale, Alpha)
+// Values of Size are factors of the object's own scale.
+enum class SimpleAnimationProps { Position, Rotation, Scale, Alpha, Size };
+RT_ENUM(SimpleAnimationProps, Position, Rotation, Scale, Alpha, Size)
 enum class SimpleAnimationPropValType { Vector3, Float, Int, String };
 RT_ENUM(SimpleAnimationPropValType, Vector3, Float, Int, String)
 

@@ -14,7 +14,7 @@ using Group = std::vector<rt::Ref<SimpleAnimationData>>;
 
 rt::OrderedMap<std::string, Group> _database;
 bool _includeLibInitialized = false;
-const rt::StateReset reset(&SimpleAnimationDatabase::ClearEverything, rt::Until::ProcessEnds);
+const rt::StateReset reset(&SimpleAnimationDatabase::ClearEverything);
 
 void LoadIncludeLibrary() {
   if (std::exchange(_includeLibInitialized, true)) return;

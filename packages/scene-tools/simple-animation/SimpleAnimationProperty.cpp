@@ -5,6 +5,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/render/Renderer.h"
+#include "engine/ui/CanvasGroup.h"
 #include "engine/ui/Graphic.h"
 #include "scene-tools/ks-math/MathematicalExpression.h"
 
@@ -49,6 +50,12 @@ using SimpleAnimationPropertyPosition =
     TransformProperty<&rt::Transform::GetLocalPosition, &rt::Transform::SetLocalPosition>;
 using SimpleAnimationPropertyScale = TransformProperty<&rt::Transform::GetLocalScale, &rt::Transform::SetLocalScale>;
 
+class SimpleAnimationPropertySize : public SimpleAnimationPropertyScale {
+  void SetRelative(Target object, Vector3 base, Vector3 value) const override {
+    object->GetTransform()->SetLocalScale(base * value);
+  }
+};
+
 class SimpleAnimationPropertyRotation
     : public TransformProperty<&rt::Transform::GetLocalEulerAngles, &rt::Transform::SetLocalEulerAngles> {
   void SetRelative(Target object, Vector3 base, Vector3 value) const override {
@@ -74,6 +81,7 @@ class SimpleAnimationPropertyAlpha : public SimpleAnimationPropertyFloat {
     const auto material = FindMaterial(object);
     if (material && material->HasProperty("_Color")) return Tint(*material, alpha);
     if (material && material->HasProperty("_Alpha")) return material->SetFloat("_Alpha", alpha);
+    if (const auto group = object->GetComponent<rt::CanvasGroup>()) return void(group->alpha = alpha);
     rt::LogWarning("找不到可设置Alpha的组件！");
   }
 
@@ -84,6 +92,7 @@ class SimpleAnimationPropertyAlpha : public SimpleAnimationPropertyFloat {
     const auto material = FindMaterial(object);
     if (material && material->HasProperty("_Color")) return material->GetColor().a;
     if (material && material->HasProperty("_Alpha")) return material->GetFloat("_Alpha");
+    if (const auto group = object->GetComponent<rt::CanvasGroup>()) return group->alpha;
     rt::LogError("找不到可读取Alpha的组件！");
     return 0;
   }
@@ -169,11 +178,13 @@ SimpleAnimationPropertyMapping::GetMappings() {
   static SimpleAnimationPropertyRotation rotation;
   static SimpleAnimationPropertyScale scale;
   static SimpleAnimationPropertyAlpha alpha;
+  static SimpleAnimationPropertySize size;
   static const rt::OrderedMap<SimpleAnimationProps, const ISimpleAnimationProperty*> mappings{
       {SimpleAnimationProps::Position, &position},
       {SimpleAnimationProps::Rotation, &rotation},
       {SimpleAnimationProps::Scale, &scale},
-      {SimpleAnimationProps::Alpha, &alpha}};
+      {SimpleAnimationProps::Alpha, &alpha},
+      {SimpleAnimationProps::Size, &size}};
   return mappings;
 }
 

@@ -14,6 +14,7 @@ void CurveMoveBehaviour::UpdateMidPoint() {
 
 void CurveMoveMixerBehaviour::Blend(CurveMoveBehaviour& behaviour, float progress, float inputWeight) {
   behaviour.InitStartLocation(*Binding);
+  behaviour.UpdateMidPoint();
   _positionMixer.BlendBezier(behaviour.GetOrigin(), behaviour.GetMidPoint(), behaviour.GetTarget(), progress,
                              inputWeight);
 }

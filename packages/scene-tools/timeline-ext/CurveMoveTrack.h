@@ -9,13 +9,9 @@ class CurveMoveBehaviour : public SnapshotBehaviour<InformationSave::Position> {
   RT_OBJECT(CurveMoveBehaviour)
   rt::Vector3 GetOrigin() const { return GetStartValue()->position; }
   rt::Vector3 GetTarget() const { return GetEndValue()->position; }
-  // Returns the arc's control point. It is placed when the graph starts, so from the stored start even where the clip
-  // takes its start from the object.
+  // Returns the arc's control point, as it was at the latest update. Each frame of the clip makes one.
   rt::Vector3 GetMidPoint() const { return _midPoint; }
   void UpdateMidPoint();
-
- protected:
-  void OnCurrentGraphStart(const rt::Ref<rt::Playable>&) override { UpdateMidPoint(); }
 
  private:
   rt::Vector3 _direction = rt::Vector3::Up();  // the side to which the arc bulges

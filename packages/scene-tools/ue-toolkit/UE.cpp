@@ -18,12 +18,10 @@ namespace {
 
 bool isInitialized = false;
 std::optional<Config> stored;
-const rt::StateReset reset(
-    [] {
-      isInitialized = false;
-      stored.reset();
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  isInitialized = false;
+  stored.reset();
+});
 
 rt::Task<> StartReview() {
   UE::DoEnd();

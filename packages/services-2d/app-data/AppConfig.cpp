@@ -29,12 +29,10 @@ AppConfig::Configuration _config;
 AppConfig::Configuration _App;
 rt::Ref<AppConfig::AppJsonData> _jsonData;
 
-const rt::StateReset reset(
-    [] {
-      _config = _App = nullptr;
-      _jsonData = nullptr;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  _config = _App = nullptr;
+  _jsonData = nullptr;
+});
 
 }  // namespace
 

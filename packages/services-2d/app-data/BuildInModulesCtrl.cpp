@@ -14,12 +14,10 @@ namespace {
 rt::OrderedMap<std::string, rt::Ref<IBuildInModule>> buildInModules;
 bool _isInitialize = false;
 
-const rt::StateReset reset(
-    [] {
-      buildInModules.clear();
-      _isInitialize = false;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  buildInModules.clear();
+  _isInitialize = false;
+});
 
 }  // namespace
 

@@ -133,10 +133,10 @@ rt::Task<> CacheModule::Merge() {
   merged->IsDownloadDone = 1;
   Files::SaveData(next.GetPath(), merged);
   next.Commit();
-  DeleteWaiting();
   if (const auto module = BuildInModulesCtrl::GetBuildInModule(SubappID)) module->SetUseStreamingAssetsPath(false);
   auto& ids = CacheModulesCtrl::CacheModuleIDs;
   if (std::ranges::count(ids, SubappID) == 0) ids.push_back(SubappID);
+  DeleteWaiting();
   Logger()->Info("CopyFromStreamingAssetsFolderTask: " + from + " to " + to);
 }
 

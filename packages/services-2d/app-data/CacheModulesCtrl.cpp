@@ -30,14 +30,12 @@ rt::Task<> Merge(rt::Ref<CacheModule> module) {
   }
 }
 
-const rt::StateReset reset(
-    [] {
-      std::exchange(cacheModules, {});
-      _isInitialize = false;
-      CacheModulesCtrl::CacheModuleIDs.clear();
-      CacheModulesCtrl::EnableAutoSyncCacheModules = true;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  std::exchange(cacheModules, {});
+  _isInitialize = false;
+  CacheModulesCtrl::CacheModuleIDs.clear();
+  CacheModulesCtrl::EnableAutoSyncCacheModules = true;
+});
 
 }  // namespace
 

@@ -44,8 +44,9 @@ class SubAppFileOperations : public rt::Object, public Tovu::LuaBundle::IFileOpe
   bool DirectoryExists(const std::string& path, bool packed) override { return Files::DirectoryExists(path, packed); }
 };
 
-const rt::StateReset reset([] { SubAppManageUtil::StreamingAssetDataPath = SubAppManageUtil::PersistantDataPath = ""; },
-                           rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  SubAppManageUtil::StreamingAssetDataPath = SubAppManageUtil::PersistantDataPath = "";
+});
 
 }  // namespace
 

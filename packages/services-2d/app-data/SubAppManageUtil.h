@@ -5,8 +5,6 @@
 
 namespace Kestrum::App {
 
-class KeyResourceModel;
-
 // The folders of 2D sub-apps, and one set of file operations for the application package and the disk alike. With
 // `isStreamingAssets` a path is one of the package, whole or relative to its streaming files.
 class SubAppManageUtil {
@@ -80,12 +78,6 @@ class SubAppManageUtil {
   static VersionInfo TryReadData(const std::string& resRoot);
   // Makes the folder and replaces its record in one step.
   static void SaveData(const std::string& resRoot, const VersionInfo& data);
-
-  // These two need the server's data, so the package sub-app-store defines them. They give the archives whose hashes
-  // differ from those of the sub-app's record, with a waiting update laid over it, and the sum of their sizes.
-  static std::vector<rt::Ref<KeyResourceModel>> WillDownloadFiles(const std::string& subAppId,
-                                                                  const std::string& resRoot);
-  static int GetModuleSizeByte(const std::string& subAppId, const std::string& resRoot);
 };
 
 }  // namespace Kestrum::App

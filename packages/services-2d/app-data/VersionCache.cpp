@@ -11,7 +11,7 @@ namespace Kestrum::App::Cache {
 RT_CLASS(VersionCache, RT_BASES(FileCache<SubAppSys::SubAppVersionInfo>));
 
 static rt::Ref<VersionCache> m_instance;
-static const rt::StateReset reset(&VersionCache::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &VersionCache::ClearEverything);
 
 rt::Ref<VersionCache> VersionCache::GetInstance() {
   if (!m_instance) m_instance = rt::New<VersionCache>();

@@ -12,12 +12,10 @@ RT_CLASS(AddressablesIdTransformer);
 
 static bool _inited = false;
 static std::vector<rt::Ref<ICustomIdTransormer>> _transformers;
-static const rt::StateReset reset(
-    [] {
-      _inited = false;
-      std::exchange(_transformers, {});
-    },
-    rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  _inited = false;
+  std::exchange(_transformers, {});
+});
 
 void AddressablesIdTransformer::CheckInit() {
   const rt::Assets::IdTransform hook = &Transform;

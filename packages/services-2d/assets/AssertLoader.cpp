@@ -54,14 +54,12 @@ void StopFollowing() {
   rt::SceneManager::SceneLoaded.Remove(&OnSceneLoaded);
 }
 
-const rt::StateReset reset(
-    [] {
-      StopFollowing();
-      for (const auto& [name, manager] : std::exchange(cache, {})) manager->UnloadAllAsset();
-      AssertLoader::ActiveScenePath = AssertLoader::DefaultScenePath;
-      AssertLoader::IsNotAwaked = false;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  StopFollowing();
+  for (const auto& [name, manager] : std::exchange(cache, {})) manager->UnloadAllAsset();
+  AssertLoader::ActiveScenePath = AssertLoader::DefaultScenePath;
+  AssertLoader::IsNotAwaked = false;
+});
 
 }  // namespace
 

@@ -34,12 +34,10 @@ rt::OrderedMap<std::string, Catalog> _catalogDic;
 std::map<std::string, rt::Task<Catalog>> _awaitingCatalogDic;
 bool allowLegacyCode = false;
 int clearings = 0;
-const rt::StateReset reset(
-    [] {
-      CatalogKit::ClearEverything();
-      allowLegacyCode = false;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  CatalogKit::ClearEverything();
+  allowLegacyCode = false;
+});
 
 rt::Ref<Log::ILog> Logger() { return Log::LogManager::GetLogger<CatalogKit>(); }
 

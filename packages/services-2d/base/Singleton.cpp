@@ -20,11 +20,9 @@ namespace {
 
 std::vector<rt::Action<>> releases;
 
-const rt::StateReset reset(
-    [] {
-      for (const rt::Action<>& release : std::exchange(releases, {})) release();
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  for (const rt::Action<>& release : std::exchange(releases, {})) release();
+});
 
 }  // namespace
 

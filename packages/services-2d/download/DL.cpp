@@ -50,15 +50,13 @@ rt::Ref<T>& Started(rt::Ref<T>& service) {
 
 bool HasSimple() { return CheckInit() && _simpleDownloader; }
 
-const rt::StateReset reset(
-    [] {
-      _initialized = _wasUsed = false;
-      _statistics = nullptr;
-      _complexDownloader = nullptr;
-      _simpleDownloader = nullptr;
-      _queueDownloader = nullptr;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  _initialized = _wasUsed = false;
+  _statistics = nullptr;
+  _complexDownloader = nullptr;
+  _simpleDownloader = nullptr;
+  _queueDownloader = nullptr;
+});
 const rt::StateReset gameReset([] {
   DL::defaultRequestTimeout = 30;
   DL::downloadBufferSize = 100'000;

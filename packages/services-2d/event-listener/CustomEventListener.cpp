@@ -32,12 +32,10 @@ rt::HandlerTable<CustomEventListener::Handler> _eventHandlersByGroup;
 const std::set<std::string> kProtectedAtFirst = {Groups::Global, Groups::CommonAction};
 std::set<std::string> _immutableGroupKeys = kProtectedAtFirst;
 
-const rt::StateReset reset(
-    [] {
-      CustomEventListener::Clear(true);
-      _immutableGroupKeys = kProtectedAtFirst;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  CustomEventListener::Clear(true);
+  _immutableGroupKeys = kProtectedAtFirst;
+});
 
 const char* GroupOf(bool isGlobal) { return isGlobal ? Groups::Global : Groups::Local; }
 

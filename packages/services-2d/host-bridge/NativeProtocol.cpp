@@ -37,12 +37,10 @@ std::optional<std::string> SendMessageForScript(std::string key, std::string val
 
 constexpr size_t kLongestLoggedUrl = 2000;
 
-const rt::StateReset reset(
-    [] {
-      AppConfigData::isDebug = AppConfigData::isInternationalApp = AppConfigData::appConfig = std::nullopt;
-      NativeProtocol::isShowDemoPackageEntrance = false;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  AppConfigData::isDebug = AppConfigData::isInternationalApp = AppConfigData::appConfig = std::nullopt;
+  NativeProtocol::isShowDemoPackageEntrance = false;
+});
 
 }  // namespace
 }  // namespace Kestrum::Modules::Native

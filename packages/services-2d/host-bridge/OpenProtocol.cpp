@@ -49,9 +49,14 @@ std::optional<Answer> Call(const std::string& route, const rt::Box& argument,
     (*Logger().*report)(rt::Format("应用层接口{0}返回有误！", Zaziv::HideSecrets(*url)));
     return std::nullopt;
   }
-  auto read = rt::FromJson<OpenProtocol::OpenProtocolReturnData>(reply);
-  if (read.status != 1) return std::nullopt;
-  return Answer{reply, std::move(read.data)};
+  try {
+    auto read = rt::FromJson<OpenProtocol::OpenProtocolReturnData>(reply);
+    if (read.status == 1) return Answer{reply, std::move(read.data)};
+  } catch (const rt::FormatException&) {
+    // An order that nobody waits for may be answered with a bare word.
+    Logger()->Warn("The host's reply is no JSON: " + Zaziv::HideSecrets(*url));
+  }
+  return std::nullopt;
 }
 
 // Bare data is the inside of a JSON text. Where it cannot be that, having quotes or stray backslashes, it is taken

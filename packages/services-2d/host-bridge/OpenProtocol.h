@@ -14,8 +14,7 @@ class NativeAndroid {
 //
 //   auto [success, data] = OpenProtocol::Invoke("util/showToast", OpenProtocol::Arguments{{"toastStr", "hi"}});
 //
-// The argument is any value that KSJson writes. A route succeeds when the host answers with status 1; a reply that is
-// no JSON throws a FormatException.
+// The argument is any value that KSJson writes. A route succeeds when the host answers with status 1.
 class OpenProtocol {
  public:
   using Arguments = rt::OrderedMap<std::string, rt::Box>;

@@ -18,13 +18,11 @@ rt::Ref<ILogFactory> CurrentFactory() {
   return _factory ? _factory : rt::Ref<ILogFactory>(LogManager::GetDefault());
 }
 
-const rt::StateReset reset(
-    [] {
-      LogManager::GetDefault()->ResetSettings();
-      std::lock_guard guard(factoryLock);
-      _factory = nullptr;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  LogManager::GetDefault()->ResetSettings();
+  std::lock_guard guard(factoryLock);
+  _factory = nullptr;
+});
 
 }  // namespace
 

@@ -11,7 +11,7 @@ RT_CLASS(IFileOperations);
 namespace {
 
 rt::Ref<IFileOperations> installed;
-const rt::StateReset reset([] { installed = nullptr; }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { installed = nullptr; });
 
 }  // namespace
 

@@ -19,7 +19,7 @@ namespace Tovu::LuaBundle {
 namespace {
 
 rt::Ref<LuaScriptPathManager> instance;
-const rt::StateReset reset([] { instance = nullptr; }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { instance = nullptr; });
 
 auto Logger() { return ::Kestrum::Log::LogManager::GetLogger<LuaScriptPathManager>(); }
 

@@ -16,12 +16,10 @@ namespace {
 constexpr const char* kIv = "Pq3vLk8sWz2mRt6y";
 constexpr const char* kKey = "Jd7nBx4cHf9gTk1w";
 
-const rt::StateReset reset(
-    [] {
-      DefaultEncryptor::DEFAULT_IV = kIv;
-      DefaultEncryptor::DEFAULT_KEY = kKey;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  DefaultEncryptor::DEFAULT_IV = kIv;
+  DefaultEncryptor::DEFAULT_KEY = kKey;
+});
 
 // The app's manifest brings its own. An app that has none is an older one, whose files are read with the default.
 rt::Bytes ReadSetting(const char* name, const std::string& defaultValue) {

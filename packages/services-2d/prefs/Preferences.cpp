@@ -33,12 +33,10 @@ rt::OrderedMap<std::string, rt::Ref<Preferences>> cache;
 rt::Ref<IFactory> _defaultFactory;
 rt::Ref<IFactory> _factory;
 
-const rt::StateReset reset(
-    [] {
-      Preferences::ClearEverything();
-      _defaultFactory = nullptr;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  Preferences::ClearEverything();
+  _defaultFactory = nullptr;
+});
 
 }  // namespace
 

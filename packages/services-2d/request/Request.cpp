@@ -25,14 +25,12 @@ bool CheckInit() {
   return _initialized;
 }
 
-const rt::StateReset reset(
-    [] {
-      _initialized = false;
-      _httpReqMan = nullptr;
-      _ksSvrReqMan = nullptr;
-      _openProtoReqMan = nullptr;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  _initialized = false;
+  _httpReqMan = nullptr;
+  _ksSvrReqMan = nullptr;
+  _openProtoReqMan = nullptr;
+});
 
 }  // namespace
 

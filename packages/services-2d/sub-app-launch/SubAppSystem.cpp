@@ -20,13 +20,11 @@ SubAppSystem::IOCShell iocShell;
 std::vector<rt::Ref<SubApp>> _loadedSubApps;
 rt::Ref<SubApp> currentSubApp;
 
-const rt::StateReset reset(
-    [] {
-      iocShell = {};
-      std::exchange(_loadedSubApps, {});
-      currentSubApp = nullptr;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  iocShell = {};
+  std::exchange(_loadedSubApps, {});
+  currentSubApp = nullptr;
+});
 
 rt::Ref<Log::ILog> Logger() { return Log::LogManager::GetLogger<SubAppSystem>(); }
 

@@ -110,7 +110,7 @@ std::optional<std::string> BundleSubAppManager::LoadVersion(const std::string& i
 }
 
 int BundleSubAppManager::GetModuleSizeByte(const std::string& id) {
-  return Files::GetModuleSizeByte(id, GetSubAppResourceRoot(id));
+  return App::GetModuleSizeByte(id, GetSubAppResourceRoot(id));
 }
 
 rt::Ref<SubAppSys::ISubAppDownloadDetail> BundleSubAppManager::Download(const std::string& id) {

@@ -13,7 +13,7 @@ RT_CLASS(IBootstrapper, RT_METHOD(Execute));
 namespace {
 
 std::unordered_map<std::string, rt::Ref<IBootstrapper>> _dict;
-const rt::StateReset reset(&Bootstrapper::ClearEverything, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, &Bootstrapper::ClearEverything);
 
 }  // namespace
 

@@ -10,7 +10,7 @@ namespace {
 
 // By identity: a game that is loaded again has the same names, and must not be skipped.
 std::unordered_set<rt::WeakRef<rt::Module>> skipAsms;
-const rt::StateReset reset([] { skipAsms.clear(); }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { skipAsms.clear(); });
 
 bool Has(const ReflectionUtil::Texts& texts, std::string_view text) {
   return std::ranges::find(texts, text) != texts.end();

@@ -40,12 +40,10 @@ struct Instances {
   rt::Ref<NativeAD> native;
 } instances;
 
-const rt::StateReset reset(
-    [] {
-      instances = {};
-      RewardVideo::callBackNum = 0;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  instances = {};
+  RewardVideo::callBackNum = 0;
+});
 
 template <class T>
 rt::Ref<T> GetOrMake(rt::Ref<T>& instance) {

@@ -38,6 +38,7 @@ class ADController : public rt::Object {
 };
 
 // A banner comes in the next frame that has time to spare, and not at all when none has within a second and a half.
+// It stays when one game leads to another, until somebody hides it or the engine is cleaned up.
 class BannerAD : public rt::Object {
   RT_OBJECT(BannerAD)
   BannerAD();
@@ -153,7 +154,7 @@ class Ads {
   static rt::Ref<NativeAD> GetNativeAD() { return NativeAD::GetInstance(); }
   // Records that the host app was asked for an advert.
   static void Analytics(AdType type, const AdInfo& otherInfo);
-  // No banner is left over for the next game.
+  // Part of the engine's cleaning: no banner is left over for the next start.
   static void ClearEverything();
 };
 

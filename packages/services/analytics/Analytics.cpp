@@ -29,12 +29,10 @@ void Analytics::ClearEverything() {
   _zephra = nullptr;
 }
 
-static const rt::StateReset reset(
-    [] {
-      Analytics::ClearEverything();
-      _zephraV2 = nullptr;
-    },
-    rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  Analytics::ClearEverything();
+  _zephraV2 = nullptr;
+});
 static const rt::StateReset gameReset([] { Analytics::DisableAnalyticsV1 = false; });
 
 }  // namespace Kestrum::Nimbo::Product

@@ -77,7 +77,10 @@ rt::Task<> HttpCacheItem::BeginCacheOperation(rt::CancelToken token) {
 rt::Task<> HttpCacheItem::Download(rt::CancelToken token) {
   token.ThrowIfCancelled();
   rt::FileReplacement next(_filePath);
-  const auto request = rt::New<rt::WebRequest>(_url, "GET", rt::New<rt::DownloadFile>(next.GetPath()));
+  // A copy that needs more than the whole pool would be the first to go.
+  const auto pool = _pool.Lock();
+  const int64_t room = pool ? pool->GetMaxCapacityInMB() * int64_t{1'000'000} : 0;
+  const auto request = rt::New<rt::WebRequest>(_url, "GET", rt::New<rt::DownloadFile>(next.GetPath(), room));
   request->SetSilenceTimeout(Settings.timeOut);
   rt::CancelRegistration cancelled = token.Register({request, &rt::WebRequest::Abort});
   co_await request->Send();

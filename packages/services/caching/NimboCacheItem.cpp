@@ -24,7 +24,9 @@ NimboCacheItem::NimboCacheItem(const rt::Ref<NimboCachePool>& pool, std::string 
 
 void NimboCacheItem::Restore(rt::TimeSpan expireDuration, const std::string& externalChecksum) {
   if (rt::File::Exists(_filePath)) {
-    if (const auto data = ReadMetaData(_filePath + ".meta", "fileName:" + _filePath)) {
+    std::optional<MetaData> data;
+    rt::Guarded([&] { data = ReadMetaData(_filePath + ".meta", "fileName:" + _filePath); });
+    if (data) {
       _checksum = data->checksum.value_or("");
       _externalChecksum = data->externalChecksum.value_or("");
       _expireDuration = data->expire;
@@ -33,6 +35,7 @@ void NimboCacheItem::Restore(rt::TimeSpan expireDuration, const std::string& ext
       else
         UpdateChecksum(externalChecksum);
     }
+    NoteUse();
   }
   if (!rt::File::Exists(_filePath) && !rt::IsBlank(externalChecksum)) _externalChecksum = externalChecksum;
   if (expireDuration != rt::TimeSpan()) SetExpireDuration(expireDuration);
@@ -136,11 +139,17 @@ void NimboCacheItem::StopCache() {
   SafeDispose(std::exchange(_tokenSrc, nullptr));
 }
 
+// Few file systems do it by themselves. The time never goes back: the phone's clock may stand in 1970 for a day.
+void NimboCacheItem::NoteUse() const {
+  const rt::DateTime now = rt::DateTime::UtcNow();
+  if (rt::File::Exists(_filePath) && rt::File::GetLastAccessTime(_filePath) < now)
+    rt::File::SetLastAccessTime(_filePath, now);
+}
+
 rt::Ref<rt::Stream> NimboCacheItem::TryOpen() const {
   try {
     const auto stream = FiDi::Open(GetFilePath(), false);
-    // Few file systems note every use by themselves.
-    if (GetFilePath() == _filePath) rt::File::SetLastAccessTime(_filePath, rt::DateTime::UtcNow());
+    NoteUse();
     return stream;
   } catch (...) {
     if (!IsSharingViolation(std::current_exception())) throw;

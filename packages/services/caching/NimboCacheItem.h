@@ -34,7 +34,8 @@ class NimboCacheOperation : public ::ZQV::Pending<::ZQV::IYieldableAndAwaitable>
 };
 
 // One URL in one pool: where its copy lies, and how it is fetched. A copy is whole or absent, and is read without
-// asking anybody. It is deleted when its item is made after too long without use, and when a checksum changes.
+// asking anybody. It is deleted when its item is made after too long without use, and when a checksum changes. Making
+// the item counts as a use: many take the copy by its path.
 //
 // Once the item is disposed, fetching and reading throw an ObjectDisposedException.
 class NimboCacheItem : public rt::Object, public rt::IDisposable {
@@ -81,6 +82,7 @@ class NimboCacheItem : public rt::Object, public rt::IDisposable {
   void DropOutdated();
 
   const std::string _url, _filePath;
+  const rt::WeakRef<NimboCachePool> _pool;
   // What the source says of the copy's version: a server's validator, or the size of a package's file.
   std::string _checksum;
 
@@ -89,10 +91,10 @@ class NimboCacheItem : public rt::Object, public rt::IDisposable {
   void AddCaller(const rt::CancelToken& token);
   void OnCallerLeft();
   void ForgetCallers();
+  void NoteUse() const;
   // Opens the item's file. Returns null while somebody else has the file open.
   rt::Ref<rt::Stream> TryOpen() const;
 
-  const rt::WeakRef<NimboCachePool> _pool;
   std::string _externalChecksum;  // what callers say of its version
   rt::TimeSpan _expireDuration;
   rt::Ref<NimboCacheOperation> _cacheOperation;

@@ -51,10 +51,16 @@ void DeleteWithMetaData(const std::string& path) {
 NimboCachePool::NimboCachePool(std::string name, rt::Ref<INimboCacheQueue> queue)
     : DefaultQueue(std::move(queue)), _name(std::move(name)), _poolPath(GetPoolPath(_name)) {
   if (_name.empty()) throw rt::ArgumentNullException("name");
-  if (const auto data = ReadMetaData(GetMetaPath(), "poolName:" + _name)) {
-    _checksum = data->checksum.value_or("");
-    _maxCapacity = data->capacity;
-    _defaultExpire = data->expire;
+  try {
+    if (const auto data = ReadMetaData(GetMetaPath(), "poolName:" + _name)) {
+      _checksum = data->checksum.value_or("");
+      _maxCapacity = data->capacity;
+      _defaultExpire = data->expire;
+      return;
+    }
+  } catch (const rt::Exception& error) {
+    LogInfo(error.ToString());
+    _isRead = false;
     return;
   }
   Remove(true);
@@ -66,6 +72,7 @@ std::string NimboCachePool::GetMetaPath() const {
 }
 
 void NimboCachePool::UpdateMetaData() const {
+  if (!_isRead) return;
   WriteMetaData(
       GetMetaPath(),
       {{"checksum", TextOrNull(_checksum)}, {"capacity", _maxCapacity}, {"expire", _defaultExpire}, {"version", 0}});
@@ -104,7 +111,7 @@ rt::Ref<NimboCacheItem> NimboCachePool::GetCacheItem(const std::string& url, con
 void NimboCachePool::CloseFile(const NimboCacheItem& item) { _instances.erase(item.GetUrl()); }
 
 bool NimboCachePool::TakeChecksum(const std::string& checksum) {
-  if (rt::IsBlank(checksum) || rt::EqualsIgnoringCase(checksum, _checksum)) return false;
+  if (!_isRead || rt::IsBlank(checksum) || rt::EqualsIgnoringCase(checksum, _checksum)) return false;
   LogInfo("校验码不匹配，正在删除所有文件");
   _checksum = checksum;
   return true;
@@ -135,7 +142,10 @@ rt::Task<> NimboCachePool::CleanPoolAsync(bool clearAll) {
   co_await removal;
 }
 
-int64_t NimboCachePool::GetLimit(bool clearAll) const { return clearAll ? -1 : _maxCapacity * int64_t{1'000'000}; }
+int64_t NimboCachePool::GetLimit(bool clearAll) const {
+  if (clearAll) return -1;
+  return _isRead ? _maxCapacity * int64_t{1'000'000} : std::numeric_limits<int64_t>::max();
+}
 
 void NimboCachePool::Remove(bool clearAll) {
   for (const std::string& path : FindExcess(_poolPath, GetLimit(clearAll))) DeleteWithMetaData(path);

@@ -6,7 +6,8 @@
 namespace Kestrum::Nimbo::Caching {
 
 // One folder of the URL cache, with its own capacity and checksum; NimboCaching::GetPool gives it. Its settings are
-// kept on the disk, and a pool that finds none there starts empty.
+// kept on the disk, and a pool that finds none there starts empty. One that cannot read them keeps its copies and the
+// settings as they are until the app starts again.
 class NimboCachePool : public rt::Object {
   RT_OBJECT(NimboCachePool)
   NimboCachePool(std::string name, rt::Ref<INimboCacheQueue> queue);
@@ -53,6 +54,7 @@ class NimboCachePool : public rt::Object {
   std::string _checksum;
   int32_t _maxCapacity = 1000;
   rt::TimeSpan _defaultExpire{30 * rt::TimeSpan::kDay};
+  bool _isRead = true;
   bool _isCleaning = false;
   std::unordered_map<std::string, rt::Ref<NimboCacheItem>> _instances;
 };

@@ -31,7 +31,7 @@ void Forget() {
   NimboCaching::DefaultQueue = nullptr;
   RemoteChecksumJobRunner::ClearEverything();
 }
-const rt::StateReset reset(&Forget, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, &Forget);
 
 State& Require() {
   if (!state) throw rt::InvalidOperationException("NimboCaching is not initialized");

@@ -8,7 +8,7 @@
 namespace Kestrum::Nimbo::Caching {
 namespace {
 
-const rt::StateReset reset([] { std::exchange(UrlCachingQueue::queue, {}); }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { std::exchange(UrlCachingQueue::queue, {}); });
 const rt::StateReset gameReset([] { UrlCachingQueue::maxConcurrentNumber = 5; });
 
 }  // namespace

@@ -41,11 +41,9 @@ void ParentVerification::Clear() {
   _onComplete = _onCancel = {};
 }
 
-static const rt::StateReset reset(
-    [] {
-      ParentVerification::Clear();
-      ParentVerification::IsVerifyShown = false;
-    },
-    rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  ParentVerification::Clear();
+  ParentVerification::IsVerifyShown = false;
+});
 
 }  // namespace Kestrum::Nimbo::Product

@@ -6,7 +6,8 @@
 
 namespace Kestrum::Nimbo::Product {
 
-// The parental gate: the host app asks something that only adults can answer. One gate is open at a time.
+// The parental gate: the host app asks something that only adults can answer. One gate is open at a time;
+// one that the host never answers refuses all later ones until the game ends.
 //
 //   ParentVerification::Show(ParentVerification::Type::ParentVerify, {this, &Shop::Open}, {});
 class ParentVerification {

@@ -31,7 +31,6 @@ void ProductGlobal::AnswerHost() {
   auto answer = [](const char* type, const char* action, Zaziv::NativeMessageHandler handler) {
     Zaziv::DizerUzevudu::MessageReceiver->AddWeakHandler(type, action, std::move(handler), true);
   };
-  answer(NativeMessage::CommonCallback, NativeMessage::CommonCallback_ScreenUpdate, &OnScreenUpdate);
   answer(NativeMessage::CommonCallback, NativeMessage::CommonCallback_GamePauseExit, &OnGamePauseExit);
   answer(NativeMessage::CommonAction, "WillPauseGame", &OnWillPauseGame);
 }
@@ -42,10 +41,6 @@ void ProductGlobal::ClearEverything() {
   Ads::ClearEverything();
   KSServerDataRequest::ClearEverything();
   Zaziv::Core3D::NativeCallbackInterface::ClearEverything();
-}
-
-void ProductGlobal::OnScreenUpdate(const NativeMessage& message) {
-  Zaziv::DidavUrezi::TrySetResolution(message.params, 10);
 }
 
 void ProductGlobal::OnGamePauseExit(const NativeMessage& message) {
@@ -65,6 +60,6 @@ void ProductGlobal::OnWillPauseGame(const NativeMessage&) {
     rt::Log("[OnWillPauseGame] CanQuitGame is false");
 }
 
-static const rt::StateReset reset([] { ProductGlobal::RootSceneObject = nullptr; }, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] { ProductGlobal::RootSceneObject = nullptr; });
 
 }  // namespace Kestrum::Nimbo::Product

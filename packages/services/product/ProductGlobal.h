@@ -16,7 +16,6 @@ class ProductGlobal {
   static void ClearEverything();
 
  private:
-  static void OnScreenUpdate(const Zaziv::NativeMessage& message);
   // The host's pause screen was left: with "exit" the game goes on without any sound.
   static void OnGamePauseExit(const Zaziv::NativeMessage& message);
   static void OnWillPauseGame(const Zaziv::NativeMessage& message);

@@ -104,6 +104,6 @@ void Welcome::ClearEverything() {
   InitState = InitializeState::NotInitialized;
 }
 
-static const rt::StateReset reset(&Welcome::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &Welcome::ClearEverything);
 
 }  // namespace Kestrum::Nimbo::Product

@@ -42,11 +42,9 @@ bool Bootstrapper::Execute(const std::string& name) {
 
 void Bootstrapper::ClearEverything() { _actions.reset(); }
 
-static const rt::StateReset reset(
-    [] {
-      Bootstrapper::ClearEverything();
-      Bootstrapper::AppId.clear();
-    },
-    rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  Bootstrapper::ClearEverything();
+  Bootstrapper::AppId.clear();
+});
 
 }  // namespace ZQV

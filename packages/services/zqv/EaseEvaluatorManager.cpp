@@ -33,7 +33,7 @@ float EaseEvaluatorManager::Evaluate(const rt::Box& ease, float from, float to, 
   return from + (to - from) * t;
 }
 
-static const rt::StateReset reset(&EaseEvaluatorManager::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &EaseEvaluatorManager::ClearEverything);
 static const rt::ModuleRelease release([](const rt::Module& module) { rt::TakeOut(_easeEvals, rt::IsOf(module)); });
 
 }  // namespace ZQV

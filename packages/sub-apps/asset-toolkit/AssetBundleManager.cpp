@@ -93,6 +93,6 @@ void AssetBundleManager::Cleanup() {
   for (const auto& [name, bundle] : std::exchange(old->bundles, {})) bundle->Unload(true);
 }
 
-static const rt::StateReset reset(&AssetBundleManager::Cleanup, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &AssetBundleManager::Cleanup);
 
 }  // namespace Kestrum::Nimbo::AssetToolkit

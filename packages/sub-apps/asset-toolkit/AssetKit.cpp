@@ -316,6 +316,6 @@ void AssetKit::LogError(const std::string& text) {
   if (logger) logger->Error(text);
 }
 
-static const rt::StateReset reset(&AssetKit::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &AssetKit::ClearEverything);
 
 }  // namespace Kestrum::Nimbo::AssetToolkit

@@ -35,11 +35,9 @@ void AssetKitTelemetry::Report(const IAssetKitTelemetryReporter::Data& data) {
   if (_reporter) _reporter->Report(data);
 }
 
-static const rt::StateReset reset(
-    [] {
-      _data.clear();
-      _reporter = nullptr;
-    },
-    rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  _data.clear();
+  _reporter = nullptr;
+});
 
 }  // namespace Kestrum::Nimbo::AssetToolkit

@@ -158,6 +158,6 @@ void CatalogKit::ClearEverything() {
   for (Load& load : std::exchange(_loads, {})) *load.isRemoved = true;
 }
 
-static const rt::StateReset reset(&CatalogKit::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &CatalogKit::ClearEverything);
 
 }  // namespace Kestrum::Nimbo::AssetToolkit

@@ -16,12 +16,10 @@ using Applets = std::vector<rt::Ref<CocosAppletData>>;
 
 rt::OrderedMap<std::string, rt::Ref<CocosAppletData>> applets;
 
-const rt::StateReset reset(
-    [] {
-      CocosAppletsMan::TearDown();
-      CocosAppletsMan::RootDataFolder.clear();
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  CocosAppletsMan::TearDown();
+  CocosAppletsMan::RootDataFolder.clear();
+});
 
 Applets ChooseOne(const std::string& id) {
   CocosAppletsMan::Logger->Info("准备删除cocos子包:" + id);

@@ -87,9 +87,9 @@ bool ModularSuperDownloaderFactory::NeedsExtraSegments(const DownloadOptions& op
   if (policy == SegmentsDownloadPolicy::None || policy == SegmentsDownloadPolicy::All) return false;
   if (GoogleAssetDelivery::IsInstallDownload(appId)) return false;
   if (!SubAppDataService::Current->HasData() && GoogleAssetDelivery::CanDownload(appId)) return false;
+  // Before the server's data have come, the module waits for them and looks for the tag itself.
   auto model = SubAppDataService::Current->GetData(appId);
-  if (!model) throw rt::NullReferenceException("SubAppDataService.Current.GetData = null");
-  return model->HasTag(SegmentsDownloadUtil::TAG_SPECIAL_SEGMENTS);
+  return !model || model->HasTag(SegmentsDownloadUtil::TAG_SPECIAL_SEGMENTS);
 }
 
 RT_CLASS(ModularSuperDownloaderFactory, RT_BASES(Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloaderFactory));

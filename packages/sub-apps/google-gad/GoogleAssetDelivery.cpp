@@ -22,7 +22,7 @@ using ::Kestrum::Zaziv::Core3D::CoreObject;
 using ::ZQV::DL;
 using AssetInfo = GoogleAssetDelivery::AssetInfo;
 
-static const rt::StateReset reset(&GoogleAssetDelivery::SwitchOff, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &GoogleAssetDelivery::SwitchOff);
 
 static std::optional<AssetInfo> Find(const std::vector<AssetInfo>& packs, const std::string& id) {
   const std::string key = GoogleAssetDelivery::ConvertId(id);

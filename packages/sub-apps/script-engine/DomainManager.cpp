@@ -174,6 +174,6 @@ void DomainManager::ClearEverything() {
   m_DeadHashs.clear();
 }
 
-static const rt::StateReset reset(&DomainManager::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &DomainManager::ClearEverything);
 
 }  // namespace Kestrum::Nimbo::ScriptEngine

@@ -59,6 +59,6 @@ void HybridScriptEngine::UnloadAssembly(const rt::Ref<rt::Module>& assembly) {
   rt::LogError("[HybridScriptEngine] Failed to unload assembly: " + name);
 }
 
-static const rt::StateReset reset([] { HybridScriptEngine::SetUnloadValidation(true); }, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] { HybridScriptEngine::SetUnloadValidation(true); });
 
 }  // namespace Kestrum::Nimbo::ScriptEngine

@@ -4,6 +4,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/text/Format.h"
+#include "engine/core/text/Text.h"
 #include "engine/text/Version.h"
 #include "foundation/union/package-reader/PathHelper.h"
 #include "services/zqv/fidi/FiDi.h"
@@ -88,7 +89,9 @@ void AppMainSubAppInstallUpdateChecker::IsInstalled(std::span<const std::string>
       std::string languageFolder = SubAppManUtil::GetSegmentSubDirectory(name, std::nullopt);
       SubAppMan::GetLogger()->Info("lang path: " + PathHelper::Combine({data->GetWritableFolder(), languageFolder}));
       const std::string key = SubAppManUtil::BuildSegmentIdentifier(name, ZQV::Sys::GetInfo()->GetLanguage());
-      isComplete = isComplete && hasFiles(key, languageFolder);
+      // Indonesian has an older code, by which catalogs and videos are found too.
+      const std::string olderFolder = rt::Replace(languageFolder, "res#lang_id/", "res#lang_in/");
+      isComplete = isComplete && (hasFiles(key, languageFolder) || hasFiles(key, olderFolder));
     }
     if (isComplete) continue;
     data->DeleteSegment(name);

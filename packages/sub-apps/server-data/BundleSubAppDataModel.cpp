@@ -77,6 +77,11 @@ rt::Ref<KeyResourceModel> SubAppModel::GetResourceByFullName(const std::string& 
   return group == map->end() ? nullptr : FindKey(group->second, key);
 }
 
+bool SubAppModel::Offers(const std::string& key, const std::string& hash) const {
+  auto resource = GetResourceByFullName(key);
+  return resource && EqualsIgnoringCase(resource->FileHash, hash);
+}
+
 Resources SubAppModel::GetSegmentResource(const std::string& segmentName) const {
   Resources result;
   if (const SegmentMap* map = UseMap()) {

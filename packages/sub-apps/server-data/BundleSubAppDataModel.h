@@ -43,6 +43,8 @@ class SubAppModel : public rt::Object {
   // The language may be "default" or "code", exactly so. None when there is no such archive.
   rt::Ref<KeyResourceModel> GetResource(const std::string& language, const std::string& segmentName) const;
   rt::Ref<KeyResourceModel> GetResourceByFullName(const std::string& key) const;
+  // Whether the part is there with this hash.
+  bool Offers(const std::string& key, const std::string& hash) const;
   // A segment's archives for all languages and for the device's own. With more than ten segments letter case counts.
   Resources GetSegmentResource(const std::string& segmentName) const;
   static bool CheckKeyMatches(const std::string& language, const std::string& segmentName, const std::string& key);

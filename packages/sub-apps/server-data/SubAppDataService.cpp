@@ -107,12 +107,10 @@ void SubAppDataService::ClearEverything() {
   LatestData = nullptr;
 }
 
-static const rt::StateReset reset(
-    [] {
-      SubAppDataService::ClearEverything();
-      SubAppDataService::IsRootSubApp = nullptr;
-    },
-    rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  SubAppDataService::ClearEverything();
+  SubAppDataService::IsRootSubApp = nullptr;
+});
 
 RT_CLASS(ISubAppDataService);
 

@@ -153,11 +153,9 @@ rt::Task<rt::Ref<SubAppModel>> SubAppResServerDataService::LoadDataAsync(std::st
 }
 
 static const std::string usualBaseUrl = SubAppResServerDataService::BaseUrl;
-static const rt::StateReset reset(
-    [] {
-      DataSet().clear();
-      SubAppResServerDataService::BaseUrl = usualBaseUrl;
-    },
-    rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  DataSet().clear();
+  SubAppResServerDataService::BaseUrl = usualBaseUrl;
+});
 
 }  // namespace App::Main

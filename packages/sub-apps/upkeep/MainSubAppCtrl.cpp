@@ -208,6 +208,6 @@ rt::Task<> MainSubAppCtrl::CopyUpdate(FileHashes update) {
   FiDi::TryDeleteDirectory(partial);
 }
 
-static const rt::StateReset reset(&MainSubAppCtrl::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &MainSubAppCtrl::ClearEverything);
 
 }  // namespace App::Main

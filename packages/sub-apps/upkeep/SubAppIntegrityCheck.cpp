@@ -58,7 +58,7 @@ namespace {
 constexpr int kRetries = 2;
 
 std::string country;
-const rt::StateReset reset([] { country.clear(); }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { country.clear(); });
 
 std::string CombineUrl(const std::string& base, const std::string& rest) { return base + "/" + rest; }
 std::string RectifyUrl(const std::string& text) { return rt::EscapeUrl(text); }

@@ -22,7 +22,7 @@ using ::Kestrum::Nimbo::SubAppSys::SubAppVersionInfo;
 using ::ZQV::Cheat;
 
 static std::string _ver;
-static const rt::StateReset reset([] { _ver.clear(); }, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] { _ver.clear(); });
 
 void SubAppVersionModifier::Init() {
   if (!::Kestrum::Zaziv::DidavUrezi::CheatEnabled) return;

@@ -50,7 +50,7 @@ struct World {
   std::vector<rt::Ref<SWEntity>> inDestruction;  // to stop a listener that destroys its entity once more
 };
 World world;
-const rt::StateReset reset([] { world = {}; }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { world = {}; });
 const rt::StateReset gameReset([] { world.inMemoryDB = nullptr; });
 
 // Sets the state when a phase is over, however it ends.

@@ -12,11 +12,14 @@
 #include "tests/support/TempAppFolders.h"
 #include "tests/support/TestLoop.h"
 
-// The lists in tests/lua/lists say what scripts see. Each package adds a file of its own there, with a line for each
-// class:
+// The lists in tests/lua/lists say what scripts see. Each package adds a file of its own there, with a part for each
+// class. The test prints the lines that are missing.
 //
-//   Kestrum.Modules.Audio.AudioManager = PlaySound StopAll MusicVolume        exactly these, beside those of its bases
-//   rt.Transform + SetParent position                                        at least these
+//   Kestrum.Modules.Audio.AudioManager =      exactly these, beside those of its bases
+//     static Instance: AudioManager
+//     SetMusicPitch(number)
+//   rt.Transform +                            at least these
+//     position: Vector3
 namespace {
 
 using Names = std::set<std::string, std::less<>>;
@@ -33,34 +36,75 @@ Names NamesOf(const rt::Type& type) {
   return {names.begin(), names.end()};
 }
 
-// GetX and SetX stand for the property X, and the other way round.
-bool IsListed(const Names& list, const std::string& name) {
-  const bool isAccessor = name.starts_with("Get") || name.starts_with("Set");
-  return list.contains(name) || list.contains("Get" + name) || list.contains("Set" + name) ||
-         (isAccessor && list.contains(name.substr(3)));
+// As scripts know it.
+std::string KindOf(const rt::Type& type) {
+  const auto element = [&] { return KindOf(type.GetContainer().element()); };
+  switch (type.GetKind()) {
+    case rt::Kind::Bool: return "boolean";
+    case rt::Kind::String: return "text";
+    case rt::Kind::Box: return "any";
+    case rt::Kind::Ref:
+    case rt::Kind::WeakRef: return element();
+    case rt::Kind::Optional: return element() + " or nil";
+    case rt::Kind::List: return "list of " + element();
+    case rt::Kind::Map: return "table of " + element();
+    case rt::Kind::Opaque: {
+      const std::string name(type.GetName());
+      return name.find("Delegate") != name.npos ? "function" : name;
+    }
+    default: return type.IsNumber() ? "number" : std::string(type.GetName());
+  }
+}
+
+// GetX() is written as the property X, which it also is.
+std::string Describe(const rt::Member& member) {
+  const std::string name = member.name, result = member.type ? ": " + KindOf(member.GetType()) : "";
+  const bool isStatic = member.kind == rt::MemberKind::StaticField || member.kind == rt::MemberKind::StaticMethod;
+  const std::string start = isStatic ? "static " : "";
+  if (member.kind < rt::MemberKind::Method) return start + name + result;
+  const bool isGetter = member.parameterCount == 0 && member.type && name.starts_with("Get") && name.size() > 3;
+  if (isGetter) return start + name.substr(3) + result;
+  std::vector<std::string> parameters;
+  for (size_t i = 0; i < member.parameterCount; ++i) parameters.push_back(KindOf(member.parameters[i]()));
+  return start + name + "(" + rt::Join(", ", parameters) + ")" + result;
+}
+
+void AddOwn(const rt::Type& type, Names& members) {
+  for (const rt::LuaExport* line = rt::LuaExport::GetFirst(); line; line = line->GetNext()) {
+    if (&line->GetType() != &type) continue;
+    for (const rt::Member& member : line->GetMore())
+      if (*member.name) members.insert(Describe(member));
+    for (const rt::Member& member : type.GetOwnMembers())
+      if (member.kind != rt::MemberKind::Base && *member.name && line->Has(member)) members.insert(Describe(member));
+  }
 }
 
 TEST(LuaExports, AreThoseOfTheLists) {
   for (const std::string& file : rt::Directory::GetFiles("tests/lua/lists", "*.txt")) {
+    Names own, all, listed;
+    std::string path;
+    bool isExact = false;
+    auto endClass = [&] {
+      for (const std::string& member : listed) EXPECT_TRUE(all.contains(member)) << path << " lacks\n  " << member;
+      for (const std::string& member : own)
+        EXPECT_TRUE(!isExact || listed.contains(member)) << path << " also has\n  " << member;
+      own = all = listed = {};
+    };
     for (const std::string& line : rt::File::ReadAllLines(file)) {
       if (line.empty() || line.starts_with('#')) continue;
-      std::vector<std::string> words = rt::Split(line, " ", true);
-      ASSERT_GT(words.size(), 2u) << line;
-      const std::string path = words[0];
-      const bool isExact = words[1] == "=";
-      const Names list(words.begin() + 2, words.end());
-      const rt::Type* type = FindExport(path);
-      if (!type) {
-        ADD_FAILURE() << file << ": scripts do not see " << path;
+      if (line.starts_with("  ")) {
+        listed.insert(line.substr(2));
         continue;
       }
-      const Names names = NamesOf(*type);
-      for (const std::string& name : list) EXPECT_TRUE(names.contains(name)) << path << " lacks " << name;
-      if (!isExact) continue;
-      const Names inherited = type->GetBase() ? NamesOf(*type->GetBase()) : Names();
-      for (const std::string& name : names)
-        EXPECT_TRUE(name.empty() || inherited.contains(name) || IsListed(list, name)) << path << " has " << name;
+      endClass();
+      path = line.substr(0, line.find(' '));
+      isExact = line.ends_with('=');
+      const rt::Type* type = FindExport(path);
+      ASSERT_TRUE(type) << file << ": scripts do not see " << path;
+      AddOwn(*type, own);
+      for (const auto& ancestor : type->GetAncestors()) AddOwn(*ancestor.type, all);
     }
+    endClass();
   }
 }
 

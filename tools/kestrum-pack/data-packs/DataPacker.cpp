@@ -104,7 +104,8 @@ void MoveRecords(SceneObject& object, const std::string& key, PackEntries& pack)
 
 // All classes of toys and of their scripts are known here, so that a misspelt one need not wait for the game.
 bool IsMisspelt(std::string_view name) {
-  return (name.starts_with("Kestrum.Nimbo.SimWorld.") || name.starts_with("Quillfox.")) && !SceneReader::LookUpClass(name);
+  return (name.starts_with("Kestrum.Nimbo.SimWorld.") || name.starts_with("Quillfox.")) &&
+         !SceneReader::LookUpClass(name);
 }
 
 void CheckText(const ContentText& text) {

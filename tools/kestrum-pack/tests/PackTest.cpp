@@ -117,7 +117,7 @@ TEST_F(PackTest, TheManifestListsDependenciesInOrder) {
 
 TEST_F(PackTest, TheBuildRunsIt) {
   auto build = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
-  auto handle = Assets::LoadCatalogAsync(build / "games/sample/catalog.json");
+  auto handle = Assets::LoadCatalogAsync(build / "test-games/sample/catalog.json");
   handle->WaitForCompletion();
   EXPECT_EQ(Assets::Find("a song.song", "hall")->GetResourceTypes(), std::vector<std::string>{"Hall.Song"});
 }

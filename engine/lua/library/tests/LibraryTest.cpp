@@ -56,6 +56,8 @@ TEST_F(LuaLibrary, ScriptsBuildAndMoveAScene) {
   EXPECT_EQ(Run("return card.transform.position.x, arrived, shown, value[1].height, value[3].y, value[4], "
                 "math.floor((value[2] * rt.Vector3(1, 0, 0)).y + 0.5), math.abs(wheel.eulerAngles.z - 180) < 20"),
             "10 True 16777217 6 5 hello 1 True");
+  EXPECT_EQ(Run("return (pcall(function() rt.Tweens.Move(wheel, rt.Vector3(), 1):SetLoops(2, rt.LoopType.Yoyo) end))"),
+            "False");
   EXPECT_EQ(Run("rt.Tweens.KillAll() return rt.Tweens.IsTweening(wheel)"), "False");
 
   Run("rt.EngineObject.Destroy(card)");

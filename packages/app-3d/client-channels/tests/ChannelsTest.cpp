@@ -119,11 +119,12 @@ TEST_F(ChannelsTest, APostCarriesItsBodyAndARefusalIsNotTriedAgain) {
   const std::string call = host->GetCalls("base/postRequest")[0];
   EXPECT_TRUE(call.find("[4,2]") != call.npos && call.find("green") != call.npos) << call;
   http->Stop();
-  EXPECT_TRUE(WaitForLine("消息发送线程退出"));
-  // The answer has not come, and nobody waits for it any more.
-  const rt::WeakRef<Question> sent(post);
-  post = nullptr;
-  EXPECT_FALSE(sent.Lock());
+  http->Send(rt::New<Question>(3, "good"));
+  replies["good"] = "{}";
+  http->Start();
+  ASSERT_TRUE(loop.RunUntil([&] { return host->GetCalls("base/postRequest").size() > 1; }));
+  EXPECT_EQ(heard, "500") << "the request that was under way goes first";
+  EXPECT_FALSE(log.Contains("[4,2]")) << "what a game tells its server is not logged";
 }
 
 TEST_F(ChannelsTest, PacketsArriveByteForByteUntilTheAppEnds) {

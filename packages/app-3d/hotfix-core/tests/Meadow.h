@@ -73,8 +73,7 @@ class Meadow : public testing::Test {
     loader->scenes = {{"meadow", {"Field.scene"}}};
 
     app.Install("meadow", ReadGame("meadow"), {});
-    auto build = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
-    std::filesystem::copy(build / "games/meadow", folders / "meadow",
+    std::filesystem::copy(GetBuiltGames() + "/meadow", folders / "meadow",
                           std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing);
     SubAppMan::RelationSubPaths["meadow"] = folders / "meadow";
   }

@@ -163,7 +163,8 @@ bool UIManager::DoShow(const Profile& profile, const Data& data) {
 std::vector<UIManager::WindowRef> UIManager::GetPopUps() const {
   std::vector<WindowRef> popUps;
   std::ranges::copy_if(_windows, std::back_inserter(popUps), [](const WindowRef& each) {
-    return each->profile->schema.attachLayer == ViewLayer::PopupLayer && CheckNeedStackUI(each->profile);
+    return each->shownAt > 0 && each->profile->schema.attachLayer == ViewLayer::PopupLayer &&
+           CheckNeedStackUI(each->profile);
   });
   return popUps;
 }
@@ -312,7 +313,8 @@ bool UIManager::CloseTopView() {
   // The key is for what the child sees. A window that is still being loaded counts.
   const auto found = std::find_if(_windows.rbegin(), _windows.rend(), [](const WindowRef& each) {
     return CheckNeedStackUI(each->profile) &&
-           (each->state == Window::Loading || (each->state == Window::Open && IsActive(each->profile)));
+           (each->state == Window::Loading ||
+            (each->state == Window::Open && each->shownAt > 0 && IsActive(each->profile)));
   });
   if (found == _windows.rend()) return false;
   const WindowRef window = *found;

@@ -73,7 +73,7 @@ class UIManager : public rt::Object {
     enum State { Loading, Open, Closing, Left };  // Left: closed, but its object stays
     const Profile profile;
     State state;
-    double shownAt = 0;  // in awake time
+    double shownAt = 0;  // in awake time; 0 for a panel of the scene that no call has shown yet
   };
   using WindowRef = std::shared_ptr<Window>;
 

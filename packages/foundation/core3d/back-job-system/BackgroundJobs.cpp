@@ -115,11 +115,9 @@ void BackgroundJobs::ClearEverything() {
   _waitersToAdd.clear();
 }
 
-static const rt::StateReset reset(
-    [] {
-      BackgroundJobs::ClearEverything();
-      _averageFrameTime = 0;
-    },
-    rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  BackgroundJobs::ClearEverything();
+  _averageFrameTime = 0;
+});
 
 }  // namespace Kestrum::Zaziv::Core3D

@@ -76,7 +76,7 @@ void DebugConsoleHelper::RemoveSystemInfo(const std::string& category, const std
   console.Call("RemoveSystemInfo", category, name);
 }
 
-static const rt::StateReset reset([] { console.Unload(); }, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] { console.Unload(); });
 
 RT_CLASS(DebugOption);
 

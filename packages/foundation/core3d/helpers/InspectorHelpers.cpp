@@ -42,12 +42,10 @@ void RemoteInspectorHelper::ClearEverything() {
   remoteInspector.Forget();
 }
 
-static const rt::StateReset reset(
-    [] {
-      runtimeInspector.Unload();
-      remoteInspector.Unload();
-      isStarted = false;
-    },
-    rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  runtimeInspector.Unload();
+  remoteInspector.Unload();
+  isStarted = false;
+});
 
 }  // namespace Kestrum::Zaziv::Core3D

@@ -129,6 +129,6 @@ void NativeCallbackInterface::ClearEverything() {
   DizerUzevudu::TryRemoveNativeHandler<NativeMessageHandler>();
 }
 
-static const rt::StateReset reset(&NativeCallbackInterface::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &NativeCallbackInterface::ClearEverything);
 
 }  // namespace Kestrum::Zaziv::Core3D

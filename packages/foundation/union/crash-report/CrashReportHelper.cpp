@@ -51,6 +51,6 @@ void CrashReportHelper::ClearEverything() {
   CrashReportAgent::ClearEverything();
 }
 
-static const rt::StateReset reset(&CrashReportHelper::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &CrashReportHelper::ClearEverything);
 
 }  // namespace Kestrum::Zaziv::CrashReport

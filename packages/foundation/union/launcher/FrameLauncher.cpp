@@ -63,6 +63,8 @@ void FrameLauncher::Initialize() {
   receiver.AddHandler(NativeMessage::CommonAction, "LoadGame", {rt::WeakRef(this), &FrameLauncher::OnActionLoadGame});
   receiver.AddHandler(NativeMessage::CommonAction, "StartGame", {rt::WeakRef(this), &FrameLauncher::OnActionStartGame});
   receiver.AddHandler(NativeMessage::CommonAction, "ExitGame", {rt::WeakRef(this), &FrameLauncher::OnActionExitGame});
+  receiver.AddHandler(NativeMessage::CommonCallback, NativeMessage::CommonCallback_ScreenUpdate,
+                      {rt::WeakRef(this), &FrameLauncher::OnScreenUpdate});
   InitAppConfig();
   PackageReader::PackageAssetsLoader::Initialize();
   DidavUrezi::Initialize();
@@ -242,6 +244,7 @@ rt::Task<> FrameLauncher::ExitSteps(NativeMessage message) {
   DidavUrezi::SendGameState("50.010.0100 ExitGame | " + message.ToString());
   if (IsExitGame) CrashReportHelper::PrintLog("[UN] OnExitGame: Start Again!");
   EndTurn();
+  m_LoadGameTime = -1;  // a load after an exit is no tap too many
   IsExitGame = true;
   ExitGameMessage = message;
   DidavUrezi::SendGameState("50.010.0200 ExitGame.Start");
@@ -303,6 +306,13 @@ rt::Task<> FrameLauncher::ExitLauncherAsync(NativeMessage message) {
   }
   exit.GetResult();
   DidavUrezi::SendGameState("50.800.9999 InvokeExitGame.Over!");
+}
+
+void FrameLauncher::OnScreenUpdate(const NativeMessage& message) {
+  DidavUrezi::TrySetResolution(message.params, 10);
+  // Scripts of 2D games may listen for it there.
+  const NativeMessageHandler fallback = DizerUzevudu::MessageReceiver->Fallback;
+  if (fallback && Launcher && Launcher->GetGameType() == WorldGameData::PACK_2D) fallback(message);
 }
 
 void FrameLauncher::OnAppFocus(bool focused) {

@@ -68,6 +68,8 @@ class FrameLauncher : public rt::Object {
   bool IsExiting() const { return m_Exit && !m_Exit.IsCompleted(); }
   void EndTurn();
   void ReportFailure(const std::exception_ptr& error, const char* flow, uint32_t turn) const;
+  // The phone has been unfolded, say: during a game, or between two.
+  void OnScreenUpdate(const NativeMessage& message);
   void OnAppFocus(bool focused);
 
   rt::Ref<rt::CancelSource> m_TokenSource;

@@ -123,6 +123,6 @@ void RouteAsync::SendPairs(const std::string& url, const std::vector<std::string
 void RouteAsync::Destory() { Instance().Stop(); }
 void RouteAsync::ClearEverything() { Destory(); }
 
-static const rt::StateReset reset(&RouteAsync::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &RouteAsync::ClearEverything);
 
 }  // namespace Kestrum::Zaziv::Natives

@@ -1,5 +1,7 @@
 #include "foundation/union/natives/RoutingProtocol.h"
 
+#include <algorithm>
+
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
@@ -12,8 +14,8 @@ namespace Kestrum::Zaziv::Natives {
 namespace {
 
 constexpr std::string_view kScheme = "kestrum://";
-// Its answer is kept from the log.
-constexpr std::string_view kChildId = "account/getBabyID";
+// Their answers are kept from the log: the child's id, and the account's headers.
+constexpr std::string_view kSecretAnswers[] = {"account/getBabyID", "account/getBaseHeadInfo"};
 
 std::set<std::string, std::less<>> m_Missings;
 std::set<std::string, std::less<>> m_LogDisableds = {"util/setCrashTag"};
@@ -47,7 +49,7 @@ RoutingCode RoutingProtocol::TryInvoke(std::string url, const RouteArguments& ar
   }
   std::string_view route = std::string_view(url).substr(kScheme.size());
   if (!m_LogDisableds.contains(route)) {
-    std::string message = route == kChildId ? "***" : HideSecrets(reply);
+    std::string message = std::ranges::count(kSecretAnswers, route) > 0 ? "***" : HideSecrets(reply);
     rt::Log("[Routing] protocol: " + HideSecrets(protocol) + ", message: " + message);
   }
   if (reply.empty()) {
@@ -115,7 +117,7 @@ void RoutingProtocol::ClearEverything() {
   m_LogDisableds = {"util/setCrashTag"};
 }
 
-static const rt::StateReset reset(&RoutingProtocol::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &RoutingProtocol::ClearEverything);
 
 RT_CLASS(RoutingResult, RT_FIELD(status), RT_FIELD(message), RT_FIELD(data));
 

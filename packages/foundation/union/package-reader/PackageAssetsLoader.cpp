@@ -358,7 +358,7 @@ void PackageAssetsLoader::ClearEverything() {
   _initialized = false;
 }
 
-static const rt::StateReset reset(&PackageAssetsLoader::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &PackageAssetsLoader::ClearEverything);
 
 RT_CLASS(EntryInfo, RT_FIELD(fullName), RT_FIELD(zipIndex), RT_FIELD(entryIndex), RT_FIELD(size));
 RT_CLASS(CacheInfo, RT_FIELD(version), RT_FIELD(language), RT_FIELD(dataPath), RT_FIELD(lastPackTime),

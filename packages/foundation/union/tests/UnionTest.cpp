@@ -161,6 +161,30 @@ TEST_F(Union, SecondLoadsAreIgnoredOrEndTheFirst) {
   loop.Pass(0.5);
   EXPECT_EQ(TestLauncher::steps, "exit hall: preload load loaded ");
   EXPECT_EQ(host->GetStatuses(), std::vector<std::string>{"1"});
+
+  // A child may go back at once, and tap again.
+  for (const char* action : {"ExitGame", "LoadGame", "ExitGame", "LoadGame"}) ScriptedHost::SendAction(action, kHall);
+  loop.Pass(1);
+  EXPECT_EQ(host->GetStatuses().back(), "1");
+}
+
+TEST_F(Union, AnUnfoldedPhoneIsNoticedBetweenGamesAndByScriptsOf2DGames) {
+  Start();
+  std::string heard;
+  DizerUzevudu::MessageReceiver->Fallback = [&](const NativeMessage& message) { heard += message.action; };
+  auto unfold = [](int width) {
+    ScriptedHost::SendMessage("CommonCallback", "ScreenUpdate",
+                              R"({"screenHeight":1000,"screenWidth":)" + std::to_string(width) + "}");
+    EXPECT_EQ(rt::Screen::Get().width, width);
+  };
+  unfold(2000);
+  ScriptedHost::SendAction("LoadGame", kHall);
+  loop.Pass(1);
+  unfold(1500);
+  EXPECT_EQ(heard, "");
+  DizerUzevudu::FrameLauncher->Launcher->SetGameType(WorldGameData::PACK_2D);
+  unfold(2000);
+  EXPECT_EQ(heard, "ScreenUpdate");
 }
 
 TEST_F(Union, FailuresReachTheHost) {
@@ -397,6 +421,10 @@ TEST_F(Union, RoutesAnswerOrFail) {
     EXPECT_FALSE(RoutingProtocol::Invoke("util/odd").success) << data;
     EXPECT_EQ(log.Lines(rt::LogType::Exception).size(), 1u) << data;
   }
+
+  host->Answer("account/getBaseHeadInfo", R"({"OpenID":"bear"})");
+  EXPECT_TRUE(RoutingProtocol::Invoke("account/getBaseHeadInfo").success);
+  EXPECT_FALSE(log.Contains("bear"));
 
   // What the host does not know is asked for once.
   EXPECT_FALSE(RoutingProtocol::Invoke("util/unknown").success);

@@ -214,33 +214,32 @@ TEST_F(AnimationTest, ScriptsGoToStatesAndHearOfMoments) {
   loop.Step(0);
 
   std::string heard;
-  const auto listener = Functions::AddAnimationEvent(hero, "walk", 1, [&] { heard += "a"; });
-  Functions::AddAnimationEndEvent(
-      hero, "walk", [&] { heard += "b"; }, 3, false);
-  Functions::AddAnimationEvent(
+  Functions::AddAnimationEvent(hero, "walk", 1, [&] { heard += "a"; });
+  Functions::AddAnimationEndEvent(hero, "walk", [&] { heard += "b"; });
+  const auto listener = Functions::AddAnimationEvent(
       hero, "walk", 1, [&] { heard += "c"; }, 3, false);
   const auto walk = Functions::GetClip(hero, "walk");
   EXPECT_EQ(walk->events.size(), 2u);
   EXPECT_TRUE(Functions::hasEventInClipNameAndTime(walk, 2, "DoAction"));
   EXPECT_EQ(AnimationEventListener::clips.size(), 3u);
   loop.Pass(0.5);
-  EXPECT_EQ(heard, "abc") << "at one second";
+  EXPECT_EQ(heard, "ac") << "at one second";
   loop.Pass(0.5);
-  EXPECT_EQ(heard, "abcabc") << "at the end";
-  EXPECT_EQ(listener->Times, 1);
+  EXPECT_EQ(heard, "acb") << "at the end";
+  EXPECT_EQ(listener->Times, 2);
 
-  Functions::AddAnimationEvent(
+  const auto once = Functions::AddAnimationEvent(
       hero, "jump", 0.5f, [&](const std::string& text) { heard = text; }, R"({"animationName":"jump"})", 1);
   Functions::AddAnimationEvent(hero, "jump", "DoStringAction", 0.25f, R"({"animationName":"fly"})");
   Functions::AddAnimationEvent(hero, "jump", "DoStringAction", 0.3f, "no json");
   Functions::GotoAndPlay(hero, "jump", 0);
   loop.Step(0);
   loop.Pass(0.4);
-  EXPECT_EQ(heard, "abcabc");
+  EXPECT_EQ(heard, "acb");
   loop.Pass(0.2);
   EXPECT_EQ(heard, R"({"animationName":"jump"})");
   loop.Step();
-  EXPECT_FALSE(listener) << "it was to hear once more";
+  EXPECT_FALSE(once);
 
   // The last call asks for the next moment.
   heard.clear();
@@ -293,6 +292,30 @@ TEST_F(AnimationTest, AMomentGoesWithItsListener) {
   Functions::GotoAndPlay(hero, "jump", 0);
   loop.Pass(0.7);
   EXPECT_EQ(heard, "ab");
+  EXPECT_EQ(log.Lines(rt::LogType::Error), std::vector<std::string>());
+}
+
+TEST_F(AnimationTest, FiguresThatShareAClipHearOfTheirOwnMoments) {
+  const auto bear = MakeWalker(), pig = MakeWalker(), fox = MakeWalker();
+  pig->controller = fox->controller = bear->controller;
+  for (const auto& each : {bear, pig, fox}) Functions::GotoAndPlay(each, "jump", 0);
+  std::string heard;
+  for (float time : {0.25f, 0.75f})
+    Functions::AddAnimationEvent(bear, "walk", time, [&heard, time] { heard += fmt::format("bear {} ", time); });
+  for (float time : {0.5f, 0.75f}) {
+    Functions::AddAnimationEvent(
+        pig, "walk", time, [&heard, time] { heard += fmt::format("pig {} ", time); }, 1);
+  }
+  auto play = [&](const rt::Ref<rt::Animator>& figure) {
+    Functions::GotoAndPlay(figure, "walk", 0);
+    loop.Step(0);
+    loop.Pass(1);
+    Functions::GotoAndPlay(figure, "jump", 0);
+    return std::exchange(heard, "");
+  };
+  EXPECT_EQ(play(pig) + play(pig), "pig 0.5 pig 0.75 ");
+  EXPECT_EQ(play(bear), "bear 0.25 bear 0.75 ") << "what the pig has heard last";
+  EXPECT_EQ(play(fox), "");
   EXPECT_EQ(log.Lines(rt::LogType::Error), std::vector<std::string>());
 }
 

@@ -50,14 +50,14 @@ class AudioManagerTest : public testing::Test {
     rt::Assets::TearDown();
     rt::HostApp::Set(nullptr);
   }
-  // "hello" at 400 Hz in French and at 600 Hz in German, "drop" at 800 Hz.
+  // "hello" at 400 Hz in French and at 600 Hz, twice as long, in German, "drop" at 800 Hz.
   void LoadClips() {
-    auto write = [&](const std::string& file, double hertz) {
-      const auto bytes = rt::EncodeWav(test::Tone(hertz, 0.2));
+    auto write = [&](const std::string& file, double hertz, double seconds = 0.2) {
+      const auto bytes = rt::EncodeWav(test::Tone(hertz, seconds));
       app.Write("content/" + file, std::string(bytes.begin(), bytes.end()));
     };
     write("res#lang_fr/hello.wav", 400);
-    write("res#lang_de/hello.wav", 600);
+    write("res#lang_de/hello.wav", 600, 0.4);
     write("drop.wav", 800);
     ASSERT_TRUE(PackModule("farm", app / "content", app / "data/farm"));
     loop.Run(Addressable::CatalogKit::LoadCatalogAsync(app / "data/farm/catalog_ab.json", "farm"));
@@ -106,7 +106,8 @@ TEST_F(AudioManagerTest, ALocalisedVoicePlaysThreePassesAndCallsBack) {
   EXPECT_TRUE(log.Contains("Could not find the audio name nobody_de"));
   EXPECT_TRUE(log.Contains("播放音频资源失败, 找不到key值:nobody"));
   manager->defaultClip = nullptr;
-  EXPECT_FLOAT_EQ(manager->GetAudioDuration("drop.wav", false, "", false), 0.2f);
+  for (auto [lang, length] : {std::pair("fr", 0.2f), {"de", 0.4f}})
+    EXPECT_FLOAT_EQ(manager->GetAudioDuration("hello.wav", true, lang, false), length);
 }
 
 TEST_F(AudioManagerTest, APooledPlayerBeginsAfresh) {
@@ -188,6 +189,49 @@ TEST_F(AudioManagerTest, PlayersPauseFadeAndCallBackInBetween) {
   EXPECT_EQ(music->audioState, AudioState::Idle);
   EXPECT_FALSE(manager->PlayMusic("nothing"));
   EXPECT_TRUE(manager->GetMusic()->audioSource->IsPlaying());
+}
+
+TEST_F(AudioManagerTest, AFigureDancesToMusicWithoutEnd) {
+  const auto music = manager->PlayMusic(Tone(400, 1));
+  int steps = 0, jumps = 0;
+  std::function<void()> step = [&] {
+    ++steps;
+    music->SetTempoCallback(240, 1, step);  // four in a second
+  };
+  music->SetTempoCallback(240, 1, step);
+  music->SetTimeCallback(0.55f, [&] { ++jumps; });
+  test::Listen(loop, 2.9);
+  EXPECT_EQ(steps, 12);
+  EXPECT_EQ(jumps, 3);
+  music->Pause();
+  test::Listen(loop, 0.5);
+  EXPECT_EQ(steps, 12);
+}
+
+TEST_F(AudioManagerTest, WhatIsMutedStaysMuteInItsGame) {
+  const auto music = manager->PlayMusic(Tone(400, 1));
+  manager->SetMusicVolume(0.25f);
+  music->VolumeFadeOut(0.05f);
+  test::Listen(loop, 0.1);
+  music->VolumeFadeIn(0.05f);
+  test::Listen(loop, 0.1);
+  EXPECT_EQ(music->audioSource->volume, 0.25f);
+  music->VolumeFadeTo(0.1f, 1);
+  manager->SetMusicVolume(0);
+  test::Listen(loop, 0.2);
+  EXPECT_EQ(music->audioSource->volume, 0);
+
+  Info::LoadGameData = rt::New<App::LoadGameData>();
+  auto launch = [&](const char* game) {
+    Info::LoadGameData->ident = game;
+    SubAppSys::AudioNeighbour::Get().readSettings();
+    return manager->MusicVolume;
+  };
+  EXPECT_EQ(launch("farm"), 1);
+  manager->SetMusicVolume(0.5f);
+  EXPECT_EQ(launch("pairs"), 1);
+  EXPECT_EQ(launch("farm"), 0.5f);
+  Info::LoadGameData = nullptr;
 }
 
 TEST_F(AudioManagerTest, ThereIsOneMusicAtMost) {

@@ -200,6 +200,27 @@ TEST_F(BootTest, ANewHelperTakesTheHostsActionsOver) {
                rt::NotImplementedException);
 }
 
+// The host may send "StartGame" right behind "LoadGame".
+TEST_F(BootTest, AGameStartsWhenItHasLoadedAndNotWhenItWasRefused) {
+  KSEngineHelper::GetInstance()->SetGameLauncher(rt::New<WorldProductEngineListener>());
+  auto trigger = [](const char* action, const std::string& data = "") {
+    return E2d::Launcher::LanncherEvent::TryTrigger("CommonAction", action, data);
+  };
+  for (const char* language : {"fr", "en"}) {
+    const std::string folder = app / "data/E2dApp/barn";
+    const auto load = trigger("LoadGame", Message(R"({"ident":"barn","subpkgPath":")" + folder + R"(","language":")" +
+                                                  language + "\"}"));
+    const auto start = trigger("StartGame");
+    loop.Run(load);
+    const bool isRefused = *language == 'f';
+    EXPECT_EQ(start.IsCompleted(), isRefused);
+    if (!isRefused) SubManager::GetInstance()->noticeStartGame();
+    loop.Step();
+    EXPECT_EQ(TakeStatuses(), isRefused ? Lines{"405"} : (Lines{"1", "2"}));
+    loop.Run(trigger("ExitGame"));
+  }
+}
+
 TEST_F(BootTest, TheConfiguredModuleIsEnteredWithoutAHost) {
   KSEngineUtility::InstantiatePersistentManager();
   const auto managers = Global::PersistentManagers;

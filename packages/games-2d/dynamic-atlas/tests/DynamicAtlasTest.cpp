@@ -58,6 +58,9 @@ TEST_F(DynamicAtlasTest, FillsThePageFromTheLeft) {
   EXPECT_EQ(Place(other), "none");
   EXPECT_EQ(Place(Make("one", 9, 9)), "0 0,0");  // the name decides
   EXPECT_EQ(atlas->Find("one")->referenceCount, 2);
+  const auto face = Make("face", 9, 9), double_ = Make("face", 9, 9);
+  EXPECT_NE(Place(face), "none");
+  EXPECT_EQ(Place(double_), "none") << "while the first one lives";
 }
 
 // Textures of many sizes never share a pixel, and keep their distance.
@@ -152,7 +155,17 @@ TEST_F(DynamicAtlasTest, ImagesAndSpritesMoveIn) {
   EXPECT_TRUE(log.Contains("Texture saved to: " + app / "app/base.apk/assets/red.png"));
   EXPECT_THROW(DynamicSprite::SaveTextureToFile(Make("red", 3, 2), "../red.png"), rt::IOException);
 
-  // The atlas of the sprite's group stays while other scenes go. It goes with the last sprite, and the next one is new.
+  // Another texture of a placed one's name stays where it is, and takes nothing from that one.
+  const rt::Ref<rt::Texture2D> placed = Make("twin", 10, 10), twin = Make("twin", 10, 10);
+  image->SetSprite(rt::New<rt::Sprite>(placed, rt::Rect(), rt::Vector2()));
+  image->SetImage();
+  copy->SetSprite(rt::New<rt::Sprite>(twin, rt::Rect(), rt::Vector2()));
+  copy->SetImage();
+  EXPECT_EQ(copy->GetSprite()->GetTexture(), twin);
+  copy->RemoveImage(true);
+  EXPECT_TRUE(atlas->Find("twin"));
+
+  // The atlas of a group stays while other scenes go. It goes with the last picture, and the next one is new.
   const auto mine = DynamicAtlasMgr::GetS()->GetDynamicAtlas(DynamicAtlasGroup::Size_2048);
   rt::SceneManager::UnloadSceneAsync(rt::SceneManager::CreateScene("popup"));
   loop.Pass(0.1);
@@ -160,7 +173,7 @@ TEST_F(DynamicAtlasTest, ImagesAndSpritesMoveIn) {
   rt::SceneManager::LoadScene("__Empty__");
   EXPECT_EQ(mine->GetPageList().size(), 0u);
   EXPECT_NE(DynamicAtlasMgr::GetS()->GetDynamicAtlas(DynamicAtlasGroup::Size_2048), mine);
-  EXPECT_EQ(atlas->GetPageList().size(), 1u);
+  EXPECT_EQ(atlas->GetPageList().size(), 0u);
 }
 
 }  // namespace

@@ -1,9 +1,11 @@
+#include "engine/animation/Animator.h"
 #include "engine/core/Describe.h"
 #include "engine/core/text/Text.h"
 #include "engine/lua/LuaEnvironment.h"
 #include "engine/physics/Collider2D.h"
 #include "engine/physics/RigidBody2D.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/scene/content/AuthoredEvent.h"
 #include "engine/ui/events/EventData.h"
 #include "foundation/union/NativeMessageReceiver.h"
 #include "games-2d/events/SceneObjectExtension.h"
@@ -122,15 +124,6 @@ TEST_F(LuaTest, ScriptsUseTheExtensions) {
     return pcall(access.Invoke, host, 'OpenProtocol', {'kestrum://file/unZip?{}'}),
       pcall(access.GetMethod, host, 'OpenProtocol'), (pcall(access.Invoke, host, 'IsKSPackage', {})))"),
             "False False True");
-  // So does the way by which the host app speaks.
-  rt::New<rt::SceneObject>("bridge")->AddComponent<Zaziv::NativeMessageReceiver>();
-  EXPECT_EQ(Run(R"(
-    local access = Kestrum.Framework.ExtensionMethods.AccessExtensions
-    local receiver = rt.SceneObject.Find('bridge'):GetComponents(rt.Behaviour)[0]
-    return receiver ~= nil, pcall(access.Invoke, receiver, 'E3D_NCI', {'{}'}),
-      (pcall(access.GetMethod, receiver, 'E3D_NCI')))"),
-            "True False False");
-
   // A ball falls on the ground, and the script hears of it until it no longer listens.
   auto add = [](const char* name, float y) {
     auto object = rt::New<rt::SceneObject>(name);
@@ -151,6 +144,36 @@ TEST_F(LuaTest, ScriptsUseTheExtensions) {
     ball:HandleOnCollisionStay2DEvent(hit))");
   loop.Pass(1);
   EXPECT_EQ(Run("return hits"), "ground");
+}
+
+// Neither a script nor what its content says by name: an order to load a game could run any code.
+TEST_F(LuaTest, NoGameSpeaksForTheHostApp) {
+  const auto bridge = rt::New<rt::SceneObject>("bridge");
+  const auto receiver = bridge->AddComponent<Zaziv::NativeMessageReceiver>();
+  int heard = 0;
+  receiver->AddHandler("Order", std::nullopt, [&](const Zaziv::NativeMessage&) { ++heard; });
+  const std::string order = R"({"actionType":"Order","action":"x"})";
+  receiver->E3D_NCI(order);
+  EXPECT_EQ(heard, 1);
+
+  EXPECT_EQ(Run(R"(
+    local access = Kestrum.Framework.ExtensionMethods.AccessExtensions
+    local receiver = rt.SceneObject.Find('bridge'):GetComponents(rt.Behaviour)[0]
+    return receiver ~= nil, (pcall(access.Invoke, receiver, 'E3D_NCI', {'{}'})),
+      (pcall(access.GetMethod, receiver, 'E3D_NCI')))"),
+            "True False False");
+  const auto event = rt::New<rt::AuthoredEvent<>>();
+  event->calls = {{.target = receiver, .method = "E3D_NCI", .argument = order}};
+  event->Invoke();
+  bridge->SendMessage("E3D_NCI", order);
+  const auto animator = bridge->AddComponent<rt::Animator>();
+  const auto clip = rt::New<rt::AnimationClip>();
+  clip->length = 1;
+  clip->AddEvent({0.1f, "E3D_NCI", order});
+  animator->controller = rt::New<rt::AnimatorController>();
+  animator->controller->states = {{"speak", clip}};
+  loop.Pass(0.5);
+  EXPECT_EQ(heard, 1);
 }
 
 TEST_F(LuaTest, ScriptsListenToUIEvents) {

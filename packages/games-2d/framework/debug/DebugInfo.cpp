@@ -29,12 +29,10 @@ using Modules::Touch::TouchManager;
 
 // The lines of the framework's version file.
 std::string _frameWorkUpdateTime, _branchName;
-const rt::StateReset reset(
-    [] {
-      _frameWorkUpdateTime.clear();
-      _branchName.clear();
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  _frameWorkUpdateTime.clear();
+  _branchName.clear();
+});
 
 // Returns nothing where there is none. The index of the package leaves its folder out.
 std::string ReadVersionFile() {

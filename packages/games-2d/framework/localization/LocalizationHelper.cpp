@@ -68,6 +68,8 @@ void LocalizationHelper::SetSelectedCode(rt::SystemLanguage language) {
   SetSelectedCode(GetSystemLanguageCultureCode(language));
 }
 
+const std::string& LocalizationHelper::GetSelectedCode() { return Code.empty() ? App::Info::Lang : Code; }
+
 std::string LocalizationHelper::GetSystemLanguageCultureCode(rt::SystemLanguage language) {
   return SystemLanguageConverter::GetSystemLanguageCultureCode(language);
 }

@@ -33,7 +33,8 @@ class LocalizationHelper {
   static void InitGameLanguage(const std::optional<std::string>& language);
   static void SetSelectedCode(const std::string& code);
   static void SetSelectedCode(rt::SystemLanguage language);
-  static const std::string& GetSelectedCode() { return Code; }
+  // Returns the language in which the game was launched until another is selected.
+  static const std::string& GetSelectedCode();
 
   static std::string GetSystemLanguageCultureCode(rt::SystemLanguage language);
   // These two turn "zh-Hant" into "zht" and back, and leave all else as it is.

@@ -30,7 +30,8 @@ TEST(Localization, TellsScriptsOfEachSelection) {
   Info::Lang = "th";
   const auto lua = rt::New<rt::LuaEnvironment>();
   const auto heard = lua->DoString(R"(
-    local helper, heard = Kestrum.Modules.Localization.LocalizationHelper, ''
+    local helper = Kestrum.Modules.Localization.LocalizationHelper
+    local heard = helper.GetSelectedCode() .. ' '
     local function hear(code) heard = heard .. code .. ' ' end
     helper.OnSelectedLocaleChanged:Add(hear)
     helper.InitGameLanguage('fr')
@@ -44,7 +45,7 @@ TEST(Localization, TellsScriptsOfEachSelection) {
     helper.SetSelectedCode('ko')
     return heard .. helper.GetSelectedCode())",
                                    "test");
-  EXPECT_EQ(heard.at(0).ToString(), "th th de de zht  ko");
+  EXPECT_EQ(heard.at(0).ToString(), "th th th de de zht  ko");
   EXPECT_EQ(Info::Lang, "ko");
 }
 

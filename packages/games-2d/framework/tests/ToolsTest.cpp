@@ -94,7 +94,9 @@ TEST_F(ToolsTest, TheScreenAndSingleObjectsBecomeFiles) {
   const auto camera = AddMainCamera();
   const auto red = test::Show(rt::MakeQuad(), test::Flat({1, 0, 0, 1}), {-1, 1, 0});
   const auto green = test::Show(rt::MakeQuad(), test::Flat({0, 1, 0, 1}), {0, 1, 0});
-  green->GetTransform()->SetParent(red->GetTransform());
+  const auto part = rt::New<rt::SceneObject>("part")->GetTransform();
+  part->SetParent(red->GetTransform());
+  green->GetTransform()->SetParent(part);
   test::Show(rt::MakeQuad(), test::Flat({0, 0, 1, 1}), {-1, 1, -1});  // in front of the red one
   Screenshot::ShotFullScene(app / "data/all.png", Hear());
   ScreenshotTool::CaptureImage(app / "data/all.jpg", Hear());

@@ -174,12 +174,7 @@ std::optional<rt::Image> ShootAlone(const rt::Ref<rt::SceneObject>& object) {
     shown->GetTransform()->SetParent(nullptr);
     shown->GetTransform()->SetLocalScale(place.GetLossyScale());
   }
-  auto show = [&](const rt::Ref<rt::SceneObject>& part) {
-    stage.layers.emplace_back(part->GetTransform(), part->GetLayer());
-    part->SetLayer(kLayer);
-  };
-  show(shown);
-  for (const rt::Ref<rt::Transform>& child : shown->GetTransform()->GetChildren()) show(child->GetSceneObject());
+  SceneObjectShotTool::SetLayerRecursively(shown, kLayer, stage.layers);
 
   const rt::Screen& screen = rt::Screen::Get();
   const rt::Rect rect = FindRect(shown, float(screen.height) / (2 * camera->GetOrthographicSize()), eye);

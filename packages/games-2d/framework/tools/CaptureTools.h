@@ -47,8 +47,8 @@ class Screenshot {
   RT_RECORD(Screenshot)
   // Writes the whole screen, at the end of the frame.
   static void ShotFullScene(const std::string& filePath, PictureCallback callback);
-  // Writes the object alone as the main camera sees it, cut to its size. The camera must be orthographic. Of what lies
-  // below the object only its children are drawn. One that is not active, such as an asset, is drawn as a new copy.
+  // Writes the object with all below it as the main camera sees them, before its background and cut to their size. The
+  // camera must be orthographic. One that is not active, such as an asset, is drawn as a new copy.
   static void ShotGo(const std::string& filePath, const rt::Ref<rt::SceneObject>& object, PictureCallback callback);
   // Returns the part of the screen that the renderers of the object and of all below it cover, in whole pixels. The
   // camera must stand at the world's origin.

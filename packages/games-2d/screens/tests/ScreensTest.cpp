@@ -369,6 +369,12 @@ TEST_F(InterstitialTest, ScriptsChangeScenesWithAnAdvertInBetween) {
   EXPECT_FALSE(IsPaused());
 }
 
+TEST_F(InterstitialTest, TheStillPictureGoesWhenASceneWasAdded) {
+  Interstitial::SceneInfo::LoadSceneAsync("Day.scene", rt::LoadSceneMode::Additive, true, nullptr, nullptr);
+  ASSERT_TRUE(loop.RunUntil([] { return IsIn("_Interstitial"); }));
+  EXPECT_TRUE(loop.RunUntil([] { return IsIn("Day") && rt::SceneManager::GetScenes().size() == 1; }));
+}
+
 TEST_F(InterstitialTest, DownloadsGoOnWhenNoAdvertComes) {
   Interstitial::SceneInfo::interstitialBgKey = "";
   std::string said;

@@ -52,7 +52,7 @@ class ShapesTest : public test::Scenery {
     return texture;
   }
   // A bar of 4 x 2 that does not fall.
-  rt::Ref<rt::SceneObject> MakeBar(std::vector<Polygon> outlines = {Box(-2, -1, 2, 1)}) {
+  rt::Ref<rt::SceneObject> MakeBar(std::vector<Polygon> outlines = {Box(-2, -1, 2, 1)}, int layer = 0) {
     const auto bar = rt::New<rt::SceneObject>("bar");
     const auto body = bar->AddComponent<rt::RigidBody2D>();
     body->gravityScale = 0;
@@ -62,6 +62,7 @@ class ShapesTest : public test::Scenery {
       auto& path = collider->paths.emplace_back();
       for (Vector3 point : outline) path.push_back({point.x, point.y});
     }
+    bar->SetLayer(layer);
     bar->AddComponent<Slicer2D>()->mainTexture = dots;
     loop.Step();
     return bar;
@@ -128,6 +129,19 @@ const Polygon kPlate = Box(-2, -1, 2, 1), kSlot = Box(-1.5f, -0.6f, -1, 0.6f);
 const Polygon kAround = {{-1.2f, -0.5f, 0}, {1, -0.5f, 0},   {1, 0.5f, 0},     {-1.2f, 0.5f, 0},
                          {-1.2f, 0.3f, 0},  {0.8f, 0.3f, 0}, {0.8f, -0.3f, 0}, {-1.2f, -0.3f, 0}};
 
+TEST_F(ShapesTest, ShapesGoByTheirLayersAndToppingsWithTheirPieces) {
+  const auto dough = MakeBar({kPlate}, 8), carrot = MakeBar({kPlate}, 9);
+  for (float x : {-1.f, 1.f}) {
+    const auto topping = rt::New<rt::SceneObject>("topping");
+    topping->GetTransform()->SetParent(dough->GetTransform());
+    topping->GetTransform()->SetPosition({x, 0, 0});
+  }
+  EXPECT_TRUE(manager->Slice(Box(-0.25f, -3, 0.25f, 3), 1 << 8));
+  EXPECT_EQ(GetPieces().size(), 3u);
+  for (const auto& piece : GetPieces())
+    EXPECT_EQ(piece->GetTransform()->GetChildCount(), piece->GetSceneObject() == carrot ? 0 : 1);
+}
+
 TEST_F(ShapesTest, WhatACutSurroundsFallsOut) {
   MakeBar({kPlate, kSlot});
   EXPECT_TRUE(manager->Slice(kAround, 1));
@@ -149,14 +163,53 @@ TEST_F(ShapesTest, APieceMayDeleteTheShapeThatItComesFrom) {
   }
 }
 
-// Whatever a finger draws, no cut hangs, crashes or makes anything larger.
-TEST_F(ShapesTest, CutsOfChanceNeverAddAnything) {
+// Cells of a hundredth of a unit squared, by their middles, over the bar.
+struct Cells {
+  static constexpr int kWidth = 40, kHeight = 20;
+  static Vector3 Middle(int i) { return {(i % kWidth + 0.5137f) / 10 - 2, (i / kWidth + 0.4719f) / 10 - 1, 0}; }
+  template <class F>
+  explicit Cells(F isIn) {
+    for (int i = 0; i < kWidth * kHeight; ++i) in.push_back(isIn(Middle(i)));
+  }
+  // Takes out all that hangs together with the cell, and returns their number.
+  int TakeOut(int i) {
+    if (i < 0 || i >= std::ssize(in) || !in[i]) return 0;
+    in[i] = false;
+    return 1 + TakeOut(i - kWidth) + TakeOut(i + kWidth) + (i % kWidth ? TakeOut(i - 1) : 0) +
+           ((i + 1) % kWidth ? TakeOut(i + 1) : 0);
+  }
+  std::vector<bool> in;
+};
+
+// How often the outline runs round the point.
+int Wind(const Polygon& outline, Vector3 point) {
+  int turns = 0;
+  for (size_t i = 0; i < outline.size(); ++i) {
+    const Vector3 a = outline[i] - point, b = outline[(i + 1) % outline.size()] - point;
+    if ((a.y <= 0) == (b.y <= 0)) continue;
+    const bool isRight = (a.x * b.y - a.y * b.x > 0) == (b.y > a.y);
+    if (isRight) turns += b.y > a.y ? 1 : -1;
+  }
+  return turns;
+}
+
+// Whatever a finger draws, a cut takes away what it covers, and small pieces, and nothing else.
+TEST_F(ShapesTest, CutsOfChanceTakeAwayWhatTheyCover) {
   std::mt19937 random(5);
   auto draw = [&](float from, float to) { return std::uniform_real_distribution(from, to)(random); };
-  MakeBar();
-  for (int i = 0; i < 400; ++i) {
-    if (GetPieces().empty()) MakeBar();
-    const float before = GetWholeArea();
+  auto look = [&] {
+    std::vector<Polygon> outlines;
+    for (const auto& piece : GetPieces()) std::ranges::copy(piece->GetFixtures(), std::back_inserter(outlines));
+    return Cells([&](Vector3 point) {
+      return std::ranges::count_if(outlines, [&](const Polygon& outline) { return Wind(outline, point) != 0; }) % 2 ==
+             1;
+    });
+  };
+  for (int i = 0; i < 300; ++i) {
+    if (GetWholeArea() < 2) {
+      for (const auto& piece : GetPieces()) piece->Delete();
+      MakeBar()->GetComponent<rt::PolygonCollider2D>()->isTrigger = true;  // pieces do not push each other
+    }
     Polygon stroke;
     const int corners = 3 + static_cast<int>(draw(0, 4));
     const float x = draw(-2.5f, 2.5f), y = draw(-1.5f, 1.5f), size = draw(0.1f, 1.5f);
@@ -170,17 +223,23 @@ TEST_F(ShapesTest, CutsOfChanceNeverAddAnything) {
     if (i % 50 == 1) stroke.resize(100, stroke[0]);
     if (i % 50 == 2) stroke[1].x = std::numeric_limits<float>::quiet_NaN();
     if (i % 50 == 3) stroke[1].x = 1e30f;
+    const bool isStroke = i % 50 != 2 && i % 50 != 3;
+    const Cells before = look();
     manager->Slice(stroke, 1);
-    if (i % 20 == 0) loop.Step();
-    ASSERT_LE(GetWholeArea(), before + 0.05f) << i;
+    loop.Step();
+    const Cells after = look();
+    Cells lost = after;
+    for (int cell = 0; cell < std::ssize(after.in); ++cell) {
+      const bool isCovered = isStroke && Wind(stroke, Cells::Middle(cell)) != 0;
+      ASSERT_FALSE(after.in[cell] && (isCovered || !before.in[cell])) << i;
+      lost.in[cell] = before.in[cell] && !after.in[cell] && !isCovered;
+    }
+    // Small pieces may have lain side by side.
+    for (int cell = 0; cell < std::ssize(lost.in); ++cell) ASSERT_LT(lost.TakeOut(cell), 60) << i;
   }
 }
 
 TEST_F(ShapesTest, PlaneGeometry) {
-  const Vector2D out = SliceMath::GetCrossPoint({0, 0, 0}, {2, 0, 0}, {1, -1, 0}, {1, 1, 0});
-  EXPECT_EQ(std::tuple(out.x, out.y, out.crossA, out.crossB, out.type),
-            std::tuple(1.f, 0.f, 0.5f, 0.5f, IntersectionType::OUT));
-  EXPECT_EQ(SliceMath::GetCrossPoint({0, 0, 0}, {2, 0, 0}, {1, 1, 0}, {1, -1, 0}).type, IntersectionType::IN);
   Polygon diamond{{0, 1, 0}, {1, 0, 0}, {0, -1, 0}, {-1, 0, 0}};
   using enum External::MathLib::PointWithPoly;
   // The ray of some of these goes through corners.
@@ -190,7 +249,6 @@ TEST_F(ShapesTest, PlaneGeometry) {
                                                                          {{0.5f, 0.5f, 0}, INEDGE},
                                                                          {{1, 0, 0}, INEDGE}};
   for (const auto& [point, place] : places) EXPECT_EQ(Geometric::PointInPoly(point, diamond), place) << point.x;
-  EXPECT_EQ(diamond.front(), (Vector3{-1, 0, 0}));  // it ran clockwise
 }
 
 TEST_F(ShapesTest, MeshSpritesAreGridsThatScriptsBend) {
@@ -222,8 +280,8 @@ TEST_F(ShapesTest, SpritesAreStampedOntoASurface) {
   object->SetActive(true);
   const auto stamp = rt::New<rt::SceneObject>("stamp");
   const auto sprite = stamp->AddComponent<rt::SpriteRenderer>();
-  sprite->sprite = rt::New<rt::Sprite>(dots, rt::Rect(), Vector2{0.5f, 0.5f});
-  stamp->GetTransform()->SetLocalScale({0.2f, 0.2f, 1});
+  sprite->sprite = rt::New<rt::Sprite>(dots, rt::Rect(), Vector2{0.5f, 0.5f}, 200);
+  stamp->GetTransform()->SetLocalScale({0.4f, 0.4f, 1});
   paper->Draw(stamp);
   stamp->GetTransform()->SetPosition({0.6f, 0, 0});
   sprite->color = rt::Color{1, 0, 0, 1};

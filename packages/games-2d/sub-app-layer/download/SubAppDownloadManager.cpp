@@ -18,7 +18,6 @@
 #include "services-2d/app-data/CacheModulesCtrl.h"
 #include "services-2d/app-data/SubAppManageUtil.h"
 #include "services-2d/download/DL.h"
-#include "services-2d/event-listener/CustomEventListener.h"
 #include "services-2d/host-bridge/NativeProtocol.h"
 #include "services-2d/log/LogManager.h"
 #include "services-2d/sub-app-launch/SubAppSystem.h"
@@ -69,7 +68,6 @@ using App::BundleSubAppData;
 using App::CacheModulesCtrl;
 using Brio::KSJson;
 using DownLoad::DL;
-using EventListener::CustomEventListener;
 using Framework::Utilities::DataStatisticsUtilities;
 using Native::NativeProtocol;
 using Files = App::SubAppManageUtil;
@@ -77,7 +75,6 @@ using System = ::Kestrum::SubAppSys::SubAppSystem;
 using Records = SubAppSysUtility::Texts;
 
 constexpr float kLeastRoom = 300 << 20;
-constexpr const char* kExit = "CommonAction_ExitGame";
 constexpr const char* kBase = App::KeyResourceModel::kBase;
 
 // The events of the statistics, for a module itself and for its other parts.
@@ -137,9 +134,6 @@ bool SubAppDownloadManager::Init() {
   } catch (const rt::Exception&) {
     Logger()->Warn("cannot take over the modules of an older version", std::current_exception());
   }
-  const CustomEventListener::Handler onExit(rt::WeakRef(this), &SubAppDownloadManager::ExitGame);
-  CustomEventListener::RemoveEventListener(kExit, onExit, true);
-  CustomEventListener::AddEventListener(kExit, onExit, true);
   return true;
 }
 

@@ -81,14 +81,13 @@ class SubAppDownloadManager : public Framework::Base::Singleton::Singleton<SubAp
   // Advertisements between scenes pause the downloads.
   static inline bool IsPausedEnable = false;
 
-  // Takes over the modules that older versions of the app have installed, and listens for the game's exit. It runs with
-  // the first use; scripts call it too.
+  // Takes over the modules that older versions of the app have installed. It runs with the first use; scripts call it
+  // too.
   bool Init() override;
   void RegisterCallback(Callback callback);
   void LogoutCallback() { RegisterCallback(nullptr); }
   // Ends with the game: puts back everything.
   void Dispose() override;
-  void ExitGame(const EventData&) { StopDownload(""); }
 
   // ---- The server's list
 

@@ -45,6 +45,7 @@ rt::Task<> IProduct::Prepare(LoadGameData loadGameData, Texts buildInModuleIds, 
   Info::GameDataPath = usesDataPath ? loadGameData->gameDataPath : "";
   Info::IsGameDataPath = !Info::GameDataPath.empty();
   loadGameData->ident = SubAppInfo::ExtractName(loadGameData->ident);
+  if (const auto readSettings = AudioNeighbour::Get().readSettings) readSettings();
   co_await BuildInModulesCtrl::Initialize(std::move(buildInModuleIds));
   co_await App::CacheModulesCtrl::MergeAhead(loadGameData->ident);
 }

@@ -129,17 +129,20 @@ TEST_F(ScriptServicesTest, FilesAreDownloadedOnceAndStayInTheirFolder) {
   Run(R"(
     files, seen = sys.ServerFileDownload.Instance, {}
     files:RegisterCallback(function(url, item)
-      local state = not item.isDone and 'early' or item.success and 'good' or 'bad'
+      local state = not item.isDone and (item.errorCode or 'early') or item.success and 'good' or 'bad'
       seen[#seen + 1] = state
       if state == 'bad' then failed = item end
     end)
     files:DownloadWebResource(lamp, '')
     files:DownloadWebResource(lamp, '')
-    files:DownloadWebResource(missing, 'sub/other.png'))");
+    files:DownloadWebResource(missing, 'sub/other.png')
+    files:DownloadWebResource('', '')
+    files:DownloadWebResource(lamp .. 'x', 'stars/hotfix.dll.bytes'))");
   ASSERT_TRUE(loop.RunUntil([&] { return ServerFileDownload::GetInstance()->DownloadItems.empty(); }));
-  EXPECT_EQ(Run("table.sort(seen) return table.concat(seen, ','), failed.errorCode ~= nil, files:IsExist(lamp), "
-                "files:IsExist('sub/other.png'), files:IsMatch('^a+$', 'aa'), files:GetStringMD5('')"),
-            "bad,early,good True True False True d41d8cd98f00b204e9800998ecf8427e");
+  EXPECT_EQ(
+      Run("table.sort(seen) return table.concat(seen, ','), failed.errorCode ~= nil, files:IsExist(lamp), "
+          "files:IsExist('sub/other.png'), files:IsExist(''), files:IsMatch('^a+$', 'aa'), files:GetStringMD5('')"),
+      "bad,bad,bad,early,good True True False False True d41d8cd98f00b204e9800998ecf8427e");
   EXPECT_EQ(rt::File::ReadAllText(app / "cache/ServerFiles_e2d/lamp.png"), "lamp");
   for (const char* name : {"../x", "/etc/passwd", "http://a.b:80/..", "http://a.b:80/", "a/../../b"})
     EXPECT_ANY_THROW(ServerFileDownload::GetInstance()->GetFilePath(name)) << name;
@@ -167,13 +170,14 @@ TEST_F(ScriptServicesTest, EveryRequestToTheServerIsAnswered) {
   host->AnswerWith("base/getRequest", [&](const std::string& arguments) {
     auto read = [&](const char* name) { return rt::ScriptedHost::ReadArgument(arguments, name); };
     const bool isGood = read("url").ends_with("good");
+    if (isGood) EXPECT_EQ(read("get_params"), R"({"q":"[1,2]"})");
     rt::ScriptedHost::SendMessage(read("callbackType"), read("callbackName"),
                                   isGood ? R"({"status":1,"message":"","data":{"n":7}})" : "nonsense");
     return std::optional<std::string>("");
   });
   Run(R"(
     seen = ''
-    for _, each in ipairs({{'https://a.b/good', '{"q":1}'}, {'https://a.b/bad', '{}'}, {'https://a.b/good', '[1]'},
+    for _, each in ipairs({{'https://a.b/good', '{"q":[1,2]}'}, {'https://a.b/bad', '{}'}, {'https://a.b/good', '[1]'},
                            {'https://a.b/good', 'x'}, {'', '{}'}, {'https://a.b/good'}}) do
       sys.ServerInfoData.RequestAsync(each[1], each[2], function(isGood, text)
         seen = seen .. (isGood and '+' or '-') .. text

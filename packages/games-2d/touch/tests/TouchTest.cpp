@@ -7,12 +7,14 @@
 #include "engine/render/Camera.h"
 #include "engine/render/SpriteRenderer.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/ui/Button.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/UIImage.h"
 #include "engine/ui/events/EventSystem.h"
 #include "engine/ui/events/GraphicRaycaster.h"
 #include "engine/ui/events/Handlers.h"
 #include "engine/ui/events/PhysicsRaycaster.h"
+#include "games-2d/events/UIEventTrigger.h"
 #include "games-2d/framework/GameUtility.h"
 #include "games-2d/framework/SceneManager.h"
 #include "games-2d/touch/KestrumInputModule.h"
@@ -49,6 +51,12 @@ class Control : public rt::Component,
   void OnBeginDrag(Data) override { diary += "begin "; }
   void OnDrag(Data) override { diary += "drag "; }
   void OnEndDrag(Data) override { diary += "end "; }
+};
+
+class Taker : public rt::Component, public rt::IDropHandler {
+  RT_LOCAL_OBJECT(Taker, rt::Component, rt::IDropHandler)
+  std::string name;
+  void OnDrop(const rt::Ref<rt::PointerEventData>&) override { diary += name + " "; }
 };
 
 struct TouchTest : testing::Test {
@@ -230,12 +238,74 @@ TEST_F(TouchTest, AModuleMayServeSeveralScenes) {
   EXPECT_EQ(Touch(), "a+ | a.@60 | a-@60 ");
 }
 
-TEST_F(TouchTest, AFingerBeyondTheLimitDoesNotCount) {
-  Start<KestrumInputModule>();
-  rt::InputFeed::TouchDown(1, {50, 50});
-  EXPECT_EQ(Frame(), "");
+TEST_F(TouchTest, AHandThatRestsOnNothingTakesNoPlace) {
+  for (const bool servesControls : {false, true}) {
+    const auto module =
+        servesControls ? rt::Ref<TouchListenerModule>(Start<KestrumInputModuleEx>()) : Start<KestrumInputModule>();
+    for (const auto& listener : {front, back}) listener->GetSceneObject()->SetActive(false);
+    rt::InputFeed::TouchDown(0, {50, 50});
+    EXPECT_EQ(Frame(), "");
+    front->GetSceneObject()->SetActive(true);
+    rt::InputFeed::TouchDown(1, {50, 50});
+    EXPECT_EQ(Frame().substr(0, 4), "a+1 ");
+    // The place is taken. Who comes too late has to be lifted first.
+    back->GetSceneObject()->SetActive(true);
+    rt::InputFeed::TouchDown(2, {150, 50});
+    Frame();
+    rt::InputFeed::TouchUp(1);
+    EXPECT_EQ(Frame() + Frame(), "a-1@50 ");
+    rt::InputFeed::TouchUp(2);
+    rt::InputFeed::TouchUp(0);
+    EXPECT_EQ(Frame() + Frame(), "");
+    rt::InputFeed::TouchDown(2, {150, 50});
+    EXPECT_EQ(Frame().substr(0, 4), "b+2 ");
+    rt::InputFeed::TouchUp(2);
+    Frame();
+    module->GetSceneObject()->DestroyImmediate();
+  }
+}
+
+TEST_F(TouchTest, WhoIsUnderTheFingerCountsAtTheRelease) {
+  Start<KestrumInputModuleEx>();
+  const auto control = front->GetSceneObject();
+  control->AddComponent<Control>();
+  control->AddComponent<Taker>()->name = "own";
+  auto drag = [&](float to) {
+    rt::InputFeed::TouchDown(0, {50, 50});
+    Frame();
+    rt::InputFeed::TouchMove(0, {to, 50});
+    Frame();
+    rt::InputFeed::TouchUp(0);
+    return Frame();
+  };
+  EXPECT_EQ(drag(60), "up click1 own end a-@60 ");
+  const auto trigger = Framework::Events::UIEventTrigger::Get(back->GetSceneObject());
+  EXPECT_EQ(drag(150), "up own end a-@150 ");  // nobody else takes it
+  rt::DestroyImmediate(trigger);
+  back->GetSceneObject()->AddComponent<Taker>()->name = "other";
+  EXPECT_EQ(drag(150), "up other end a-@150 ");
+  // The system takes the touch away over there, or the user.
+  for (const bool isCancelled : {true, false}) {
+    rt::InputFeed::TouchDown(0, {50, 50});
+    Frame();
+    rt::InputFeed::TouchMove(0, {150, 50});
+    Frame();
+    if (isCancelled)
+      rt::InputFeed::TouchCancel(0);
+    else
+      rt::Application::SetFocused(false);
+    EXPECT_EQ(Frame(), "up end a-@150 ");
+  }
+}
+
+TEST_F(TouchTest, AButtonKeepsTheTouchFromWhatLiesBehindIt) {
+  Start<KestrumInputModuleEx>();
+  codes["a"] = codes["b"] = codes["part"] = 3;
+  front->GetSceneObject()->AddComponent<rt::Button>();
+  const auto part = Listen("part", {0, 0, 80, 80});
+  part->GetSceneObject()->GetTransform()->SetParent(front->GetSceneObject()->GetTransform(), false);
   rt::InputFeed::TouchDown(0, {50, 50});
-  EXPECT_EQ(Frame(), "a+ ");
+  EXPECT_EQ(Frame(), "part+ a+ part.@50 a.@50 ");
 }
 
 TEST_F(TouchTest, TheMouseStandsInForAFinger) {
@@ -267,9 +337,15 @@ TEST_F(TouchTest, TheOtherModuleServesControlsToo) {
   front->ForceEndTouch(0);
   rt::InputFeed::TouchUp(0);
   EXPECT_EQ(Frame(), "a-@50 up click1 ");
-  // A listener that sleeps hides the one behind it.
+  // A listener that sleeps lets the one behind it hear, unless it never hears anything.
   front->isSleep = true;
-  EXPECT_EQ(Touch(), "down | begin drag | up click1 end ");
+  EXPECT_EQ(Touch(), "down b+ b.@50 | begin drag b.@60 | up click1 end b-@60 ");
+  const auto shield = Listen("shield", {0, 0, 100, 100});
+  shield->OnDestroy();
+  shield->isSleep = true;
+  EXPECT_EQ(Touch(), "| | ");
+  shield->GetSceneObject()->DestroyImmediate();
+  back->isSleep = true;
   // It wakes under a finger that it does not know.
   rt::InputFeed::TouchDown(0, {50, 50});
   Frame();
@@ -278,7 +354,7 @@ TEST_F(TouchTest, TheOtherModuleServesControlsToo) {
   EXPECT_EQ(Frame(), "up click1 ");
 
   rt::InputFeed::SetTouchSupported(false);
-  front->isSleep = false;
+  front->isSleep = back->isSleep = false;
   rt::InputFeed::MouseMove({50, 50});
   rt::InputFeed::MouseDown(0);
   EXPECT_EQ(Frame(), "down a+ ");

@@ -6,6 +6,7 @@
 #include "engine/render/SimpleSettings.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/content/Copy.h"
+#include "engine/tween/Tweens.h"
 #include "play/art/EffectToolkit.h"
 #include "play/art/Graffiti.h"
 #include "play/art/Mirror.h"
@@ -198,12 +199,17 @@ TEST_F(Art, ShakeGoesOffByItsTypeAndDelay) {
       shake.OnComplete->AddListener([&] { ++completed; });
     });
     float widest = 0;
+    const auto measure = [&] {
+      widest = std::max(widest, std::abs(shake->target->GetPosition().x));
+      EXPECT_EQ(shake->target->GetPosition().y, 0);
+    };
+    rt::MainLoop::AddBefore(rt::MainLoop::kPostLateUpdate, "Render", {"Measure", measure});
     for (int frame = 0; frame < 20; ++frame) {
       if (frame == 10) shake->SetEnabled(false), shake->SetEnabled(true);
       loop.Step(0.07);
-      widest = std::max(widest, std::abs(shake->target->GetPosition().x));
-      EXPECT_EQ(shake->target->GetPosition().y, 0);
+      EXPECT_EQ(shake->target->GetPosition(), Vector3()) << "except while it is drawn";
     }
+    rt::MainLoop::Remove(rt::MainLoop::kPostLateUpdate, "Measure");
     EXPECT_EQ(completed, expected);
     EXPECT_EQ(widest > 0, expected > 0);
     rt::DestroyImmediate(shake->GetSceneObject());
@@ -280,6 +286,11 @@ TEST_F(Art, AShakeDuringAnotherEndsWhereThatBegan) {
   other->GetSceneObject()->DestroyImmediate();
   loop.Pass(1);
   EXPECT_LT(Distance(shake->target->GetPosition(), {5, 0, 0}), 1e-4f);
+
+  shake->Trigger();
+  rt::Tweens::Move(shake->target, {9, 0, 0}, 0.3f);
+  loop.Pass(1);
+  EXPECT_LT(Distance(shake->target->GetPosition(), {9, 0, 0}), 1e-4f) << "where it was sent meanwhile";
 }
 
 TEST_F(Art, LightMapsJoinThoseOfTheScene) {

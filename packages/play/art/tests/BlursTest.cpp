@@ -60,6 +60,7 @@ class Blurs : public testing::Test {
 TEST_F(Blurs, MaskBlurKeepsMaskedPixels) {
   auto blur = Add<MaskBlurEffect>();
   EXPECT_EQ(Edges(), "||||");
+  expectedLog = {"The blur on 'camera' has no shader."};
   blur->BlurShader = rt::Shader::Find(MaskBlurEffect::ShaderName);
   blur->BlurIterations = 3;
   blur->isMask = true;
@@ -92,6 +93,7 @@ TEST_F(Blurs, SharedValuesSteerEveryLiveBlurOfTheClass) {
 TEST_F(Blurs, RadialBlurSmearsAwayFromItsCentre) {
   auto blur = Add<RadialBlurEffect>();
   EXPECT_EQ(Edges(), "||||");
+  expectedLog = {"The blur on 'camera' has no shader."};
   blur->shader = rt::Shader::Find("Kestrum/ScreenEffects/RadialBlur");
   blur->downSampleFactor = 0;
   blur->iteration = 8;
@@ -102,6 +104,7 @@ TEST_F(Blurs, RadialBlurSmearsAwayFromItsCentre) {
 TEST_F(Blurs, ConeBlurNeedsItsShader) {
   auto blur = Add<Blur>();
   EXPECT_EQ(Edges(), "||||");
+  expectedLog = {"The blur on 'camera' has no shader."};
   EXPECT_FALSE(blur->GetEnabled());
   blur->blurShader = rt::Shader::Find("Kestrum/ScreenEffects/ConeBlur");
   blur->iterations = 4;
@@ -143,12 +146,14 @@ TEST_F(Blurs, TextureIsBlurredOnceWhenEnabled) {
   blur->MaskTex = MaskOfLeftThird();
   for (auto [downSamples, width] : {std::pair{2, 64}, {0, 128}}) {
     blur->SetEnabled(false);
-    EXPECT_FALSE(blur->destRT);
     blur->DownSampleNum = downSamples;
     blur->SetEnabled(true);
     EXPECT_EQ(blur->destRT->GetWidth(), width);
     EXPECT_EQ(Edges(test::Picture(blur->destRT)), "|~~~");
   }
+  const Target shown = blur->destRT;
+  for (const bool isOn : {false, true}) blur->SetEnabled(isOn);
+  EXPECT_EQ(blur->destRT, shown) << "a picture on the page would be black";
 }
 
 TEST_F(Blurs, BackdropFillsTheTargetCamerasViewWithWhatWasSeenOnce) {

@@ -126,7 +126,7 @@ TEST_F(FlossTest, AStrandIsPulledOntoTheMovingStick) {
   EXPECT_FALSE(strand);
 }
 
-TEST_F(FlossTest, WithoutLayersStrandsDriftByAndWithoutColoursNoneIsMade) {
+TEST_F(FlossTest, WithoutLayersStrandsDriftByAndWithAWrongColourNoneIsMade) {
   ball->Initialize();
   ball->Clear();
   machine->GetSceneObject()->AddComponent<CandyFlossSpawingBoxArea>()->SetSpawningAreaSize({0.1f, -1, 0.1f});
@@ -140,6 +140,9 @@ TEST_F(FlossTest, WithoutLayersStrandsDriftByAndWithoutColoursNoneIsMade) {
   machine->SetColorEndIndex(1);
   EXPECT_THROW(machine->Create(), rt::ArgumentOutOfRangeException);
   EXPECT_EQ(machine->GetTransform()->GetChildCount(), 0);
+  machine->GetColors().clear();
+  const auto mesh = machine->Create()->GetComponent<rt::MeshFilter>()->mesh;
+  EXPECT_EQ(mesh->GetColors().at(0), rt::Color::White().To32());
 }
 
 TEST_F(FlossTest, ACopyHasNothingOfWhatItsOriginalHasBuilt) {

@@ -171,6 +171,16 @@ TEST_F(DressUp, RegistryDecidesWhatANamePutsOn) {
   EXPECT_TRUE(role->_partClothes.empty());
 }
 
+TEST_F(DressUp, AnOutfitIsPutOnAsAWholeAlsoAfterAPartOfIt) {
+  role->ChangeCloth("coat");
+  const std::string whole = Worn();
+  role->DestroyAllCloth();
+  role->ChangeCloth("coat", BodyPart::头部);
+  EXPECT_NE(Worn(), whole);
+  role->ChangeCloth("coat");
+  EXPECT_EQ(Worn(), whole);
+}
+
 TEST_F(DressUp, BeginsWithTheChosenGarmentAndReportsWhatIsMissing) {
   auto original = authored->GetComponentInChildren<ChangeClothesRole>(true);
   original->IsInitClothByIndex = true;

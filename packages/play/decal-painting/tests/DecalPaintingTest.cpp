@@ -229,6 +229,23 @@ TEST_P(Decals, LayersAreSavedLoadedAndEmptiedByANewSize) {
   EXPECT_EQ(Layer().Count('w'), 8 * 32);
 }
 
+TEST_P(Decals, BesideItsStickersAnObjectLooksAsBefore) {
+  const auto renderer = object->GetComponent<rt::Renderer>();
+  renderer->GetMaterial()->SetMainTexture(rt::New<rt::Texture2D>(rt::Image{1, 1, {{0, 255, 0, 255}}}));
+  painter->SetProjectionSize(0.25f);
+  painter->Draw(Vector3(), kOut, kUp);
+  EXPECT_GT(Layer().Count('w'), 0);
+  EXPECT_EQ(Layer().Count('w') + Layer().Count('g'), 64 * 64);
+  object = rt::Copy(object);
+  object->GetComponent<BaseDecalPainter>()->Clear();
+  EXPECT_EQ(Layer().Count('g'), 64 * 64);
+
+  const auto ball = test::Show(rt::MakeQuad(), rt::New<rt::Material>(rt::Shader::Find("Unlit/Texture")));
+  ball->AddComponent<BaseDecalPainter>()->Clear();
+  object = ball;
+  EXPECT_EQ(Layer().Count('w'), 64 * 64) << "an opaque one without a texture";
+}
+
 TEST_P(Decals, ChecksTheDeviceAndReportsWhatIsMissing) {
   EXPECT_FALSE(painter->EndCheck());
   painter->StartCheck();

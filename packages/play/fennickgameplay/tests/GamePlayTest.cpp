@@ -194,6 +194,21 @@ TEST_F(GamePlayTest, AHeadFollowsWithinItsLimits) {
   EXPECT_THROW(look->OnDataModify(), rt::InvalidOperationException);
 }
 
+TEST_F(GamePlayTest, AHeadLooksAheadUntilAFingerShowsIt) {
+  rt::InputFeed::Reset();
+  const auto look = rt::New<rt::SceneObject>("head")->AddComponent<LookAtTarget>();
+  look->Pivot = look->GetTransform();
+  look->LookMode = LookAtTarget::LookType::Screen;
+  look->MouseCamera = rt::New<rt::SceneObject>("eye")->AddComponent<rt::Camera>();
+  look->MouseCamera->GetTransform()->SetPositionAndRotation({0, 0, 8}, rt::Quaternion::Euler(0, 180, 0));
+  look->Look = look->IgnoreSpeed = true;
+  const auto turn = [&] { return loop.Pass(0.1), rt::Angle(look->Pivot->GetForward(), Vector3::Forward()); };
+  EXPECT_LT(turn(), 0.1f);
+  rt::InputFeed::TouchDown(0, {1, 1});
+  EXPECT_GT(turn(), 10);
+  rt::InputFeed::Reset();
+}
+
 TEST_F(GamePlayTest, AHeadWhoseTargetComesLaterStillKnowsItsRest) {
   const auto look = rt::New<rt::SceneObject>("head")->AddComponent<LookAtTarget>();
   look->Pivot = look->GetTransform();

@@ -143,7 +143,7 @@ void Self::SetAlpha(const rt::Ref<rt::CanvasGroup>& group, float alpha) {
 
 void Self::ShowAllButton() {
   ShowOnly(kBack | kPlayback | kLessons);
-  for (const auto& group : {CanvasGroupNormal, CanvasGroupForward, CanvasGroupForWardThree}) SetAlpha(group, 1);
+  LightGroups();
 }
 
 rt::Ref<rt::Tween> Self::DoAlphaFada(const rt::Ref<rt::CanvasGroup>& canvas_group, float endValue) {
@@ -193,6 +193,10 @@ void Self::Show() {
 void Self::ShowGroups() {
   Kill();
   KillIfAny(_hideTweenerthree);
+  LightGroups();
+}
+
+void Self::LightGroups() {
   if (ExistenceCompleteInteract()) SetAlpha(CanvasGroupNormal, 1);
   SetAlpha(CanvasGroupForward, 1);
   SetAlpha(CanvasGroupForWardThree, 1);

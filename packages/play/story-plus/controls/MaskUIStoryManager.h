@@ -101,7 +101,7 @@ class MaskUIStoryManager : public MonoSingleton<MaskUIStoryManager> {
   void switchVideoData(const rt::Ref<VideoData>& data);
   void SetOnClickImage() { OnclickImage = DisableAllButtonClick = false; }
   bool ExistenceCompleteInteract() const;
-  // Hides the first group when no marker is locked.
+  // Hides the first group when no marker is locked: then the line of markers is away at a film's start.
   void HideSlideComplete();
   // Returns the share of the story before its first open interaction; -1 when no completed one lies in it.
   float CalculateCompleteValue() const;
@@ -120,6 +120,7 @@ class MaskUIStoryManager : public MonoSingleton<MaskUIStoryManager> {
   void ShowPaused();
   void EndInteraction();
   void ShowGroups();
+  void LightGroups();
   void FadeForward(float alpha);
   rt::Ref<rt::Tween> Dim(float alpha, float seconds);
   rt::Ref<rt::Tween> Undim(float seconds);

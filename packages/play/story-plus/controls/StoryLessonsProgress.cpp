@@ -47,6 +47,7 @@ void Self::OnStarted() {
     onClick(practiceChoose, PracticeSceneobject, &Self::OnClickPractive);
   }
   Init();
+  ResetImage();
   SetPractiveComplete();
   InitLabel();
 }

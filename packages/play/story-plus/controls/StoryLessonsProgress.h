@@ -20,7 +20,9 @@ class StoryLessonsProgress : public rt::Behaviour {
   Part RootGa;
   bool DisableClick = false;
   std::vector<Part> LearnLabels, PraticeLabels;  // for Chinese, and for other languages
-  float CompleteValue = 0;                       // the share of the story at which the practice is done
+  // The share of the story at which the practice is done. Small interactions have no part in the whole, but their films
+  // count on the way: so it is reached earlier by those before it.
+  float CompleteValue = 0;
   std::string CompletePractiveEventID, CompletePractiveEvent;
 
   void Init();

@@ -12,12 +12,10 @@ namespace Kestrum::Nimbo::StoryPlus {
 using rt::SceneManager;
 using SubAppSys::SubAppSystem;
 
-static const rt::StateReset reset(
-    [] {
-      SingleSceneCorotineData::Release();
-      SingleSceneCorotineManage::NameInstance.clear();
-    },
-    rt::Until::ProcessEnds);
+static const rt::StateReset reset([] {
+  SingleSceneCorotineData::Release();
+  SingleSceneCorotineManage::NameInstance.clear();
+});
 
 void CoroutineManage::OnCreated() {
   if (!SubAppSystem::IsCurrentValid()) return;

@@ -10,7 +10,7 @@ namespace Kestrum::Nimbo::StoryPlus {
 
 namespace {
 void LogDeprecated() { rt::LogError("该方法已弃用"); }
-const rt::StateReset reset([] { CorotineTaskData::CorotineTaskDic.clear(); }, rt::Until::ProcessEnds);
+const rt::StateReset reset([] { CorotineTaskData::CorotineTaskDic.clear(); });
 }  // namespace
 
 TaskState::TaskState(rt::Ref<ResetableEnumerator> coro, const rt::Ref<CoroutineManage>& manager)

@@ -12,7 +12,8 @@ class MaskStoryAnswerTool : public rt::Component {
   // Turns the front away and then the back into view, in `time` seconds each.
   static void PictureOverTurn(const Card& frontPicture, const Card& backPicture, rt::Action<> complete = nullptr,
                               float time = 0.2f);
-  // Shakes the frame for a second, whatever `shakeTime` says, and then lets the picture grow to its full size.
+  // Shakes the frame for a second, whatever `shakeTime` says, and then lets the picture grow to scale 1, for it
+  // may wait at 0.
   static void ErrorPictureOverTurn(const Card& outerFrame, const Card& errorPicture, rt::Action<> complete = nullptr,
                                    float shakeTime = 1, float scaleTime = 0.5f);
   static void ChoosePictureShow(const Card& choosePicture, rt::Action<> complete = nullptr);

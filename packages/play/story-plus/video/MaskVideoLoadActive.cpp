@@ -146,10 +146,7 @@ void Self::PlayWhenReady() {
 
 void Self::Videostarted(Player player) {
   RaiseOnce(VideostartedAc);
-  if (UseOtherVideoData)
-    player->Started.Remove({rt::WeakRef(this), &Self::Videostarted});
-  else
-    player->volume = GetFilmVolume();
+  player->volume = GetFilmVolume();
   if (VoiceClip && IsActiveAndEnabled())
     ScriptComponentExtension::InvokeWaitForEndOfFrame(this, {rt::WeakRef(this), &Self::PlayVoice});
 }
@@ -159,10 +156,7 @@ void Self::PlayVoice() {
             "人声声道不可用，跳过播放：");
 }
 
-void Self::BgmStop(Player player) {
-  if (UseOtherVideoData) player->EndReached.Remove({rt::WeakRef(this), &Self::BgmStop});
-  RaiseOnce(loopPointReachedAc);
-}
+void Self::BgmStop(Player) { RaiseOnce(loopPointReachedAc); }
 
 void Self::OnDestroyed() {
   for (auto* event : {&VideostartedAc, &loopPointReachedAc, &PrepareCompleteAc}) event->Clear();

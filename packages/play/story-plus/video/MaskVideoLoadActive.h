@@ -43,8 +43,7 @@ class MaskVideoLoadActive : public rt::Behaviour {
   rt::Ref<MaskInteractiveVideoLoad> otherLoadVideo;
   rt::Event<> VideostartedAc, loopPointReachedAc, PrepareCompleteAc;
 
-  // Plays as soon as the film is ready. A borrowed film calls back only the first time; one that cannot be played calls
-  // both at once, so that the scene goes on.
+  // Plays as soon as the film is ready. One that cannot be played calls both at once, so that the scene goes on.
   void play(rt::Action<> StartPlayAc = nullptr, rt::Action<> EndPlayAc = nullptr);
   void InitOtherVideo(const rt::Ref<MaskInteractiveVideoLoad>& loader);
   void InitSelf();

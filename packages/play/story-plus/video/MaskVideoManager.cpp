@@ -142,6 +142,11 @@ void Self::OnEnabled() {
   if (_isBeginAwaited) StartRoutine(BeginWhenReady(true));
 }
 
+// A phone may be turned or unfolded during the film.
+void Self::OnFrame() {
+  if (currentVideoData && currentVideoData->VideoPlayer) CheckScreenChange(currentVideoData->VideoPlayer);
+}
+
 void Self::PrepareCompleted(Player player) {
   const bool isPresent = currentVideoData && player == currentVideoData->VideoPlayer;
   if (isPresent && _hiddenAt) return player->SetTime(*std::exchange(_hiddenAt, std::nullopt));

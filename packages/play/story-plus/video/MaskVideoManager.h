@@ -67,6 +67,7 @@ class MaskVideoManager : public MonoSingleton<MaskVideoManager> {
   // A story that was hidden goes on where it was.
   void OnEnabled() override;
   void OnDisabled() override;
+  void OnFrame() override;
   // A film that was interrupted by the app's going to the background counts as over.
   void OnPaused(bool paused) override;
   void OnFocused(bool focused) override;

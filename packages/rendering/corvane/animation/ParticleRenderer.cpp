@@ -14,7 +14,7 @@ RT_CLASS(ParticleRenderer, RT_BASES(rt::Behaviour), RT_FIELD(m_PassEvent), RT_FI
 namespace {
 
 std::vector<rt::Ref<ParticleRenderer>> rendererList;
-const rt::StateReset reset([] { std::exchange(rendererList, {}); }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { std::exchange(rendererList, {}); });
 
 struct ConstructNodeJob {
   ParticleRenderer::SubRenderer* sub;

@@ -13,12 +13,10 @@ namespace {
 std::atomic<int> processorCount = 0;
 
 // The ids of names stay: their users keep them in constants.
-const rt::StateReset reset(
-    [] {
-      processorCount = 0;
-      Core::GetCaster() = {};
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  processorCount = 0;
+  Core::GetCaster() = {};
+});
 const rt::ModuleRelease release([](const rt::Module& module) { Core::GetCaster().UnregisterAll(module); });
 
 }  // namespace

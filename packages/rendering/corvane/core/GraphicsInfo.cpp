@@ -7,7 +7,7 @@ namespace Corvane {
 namespace {
 
 std::optional<GraphicsInfo> known;
-const rt::StateReset reset([] { known.reset(); }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { known.reset(); });
 
 GraphicsInfo Query(const rt::Device& device, const rt::GraphicsCapabilities& can) {
   using enum rt::GraphicsDeviceType;

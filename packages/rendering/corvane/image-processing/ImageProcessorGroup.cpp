@@ -16,7 +16,7 @@ namespace {
 
 // The full names of the kinds that others have registered.
 std::vector<std::string> m_ProcessorCreators;
-const rt::StateReset reset([] { m_ProcessorCreators.clear(); }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { m_ProcessorCreators.clear(); });
 const rt::ModuleRelease release([](const rt::Module& module) {
   std::erase_if(m_ProcessorCreators, [&](const std::string& name) { return module.FindType(name); });
 });

@@ -23,7 +23,7 @@ TrianglulationMesh::TrianglulationMesh(std::span<const rt::Vector2> points) {
   }
   m_Vertices = {around.A, around.B, around.C};
   m_Indices = {0, 1, 2};
-  for (rt::Vector2 point : points) AddVertex(point);
+  for (rt::Vector2 point : points) Insert(point);
 
   m_Vertices.erase(m_Vertices.begin(), m_Vertices.begin() + 3);
   std::vector<int> all = std::exchange(m_Indices, {});
@@ -53,7 +53,13 @@ rt::Vector2 TrianglulationMesh::Nudge(rt::Vector2 vertex) const {
 }
 
 bool TrianglulationMesh::AddVertex(rt::Vector2 vertex) {
-  if (!m_IsDynamic) return false;
+  const bool isOutside = !Contain(vertex);
+  if (!m_IsDynamic || !Insert(vertex)) return false;
+  if (isOutside) FillDents(m_Vertices, m_Indices, 4 * kNudge);
+  return true;
+}
+
+bool TrianglulationMesh::Insert(rt::Vector2 vertex) {
   vertex = Nudge(vertex);
   std::vector<int> invalid;
   for (int position = 0; position < GetIndexCount(); position += 3) {

@@ -53,6 +53,7 @@ class TrianglulationMesh {
   void MergeVertex(float minimumDistance);
 
  private:
+  bool Insert(rt::Vector2 vertex);
   Math::Triangle2D GetTriangleAt(int position) const;
   rt::Vector2 Nudge(rt::Vector2 vertex) const;
   void GrowBox(rt::Vector2 point);

@@ -183,10 +183,13 @@ void SoftBody2D::EndSolve() const {
   for (int k = 0; k < indices.GetLength(); ++k) velocities[indices[k]] += m_AreaDeltas[k] * part;
 }
 
+// Without any, the smallest push would grow until it tears the body apart.
+constexpr float kLeastDamping = 0.05f;
+
 rt::JobHandle SoftBody2D::Apply(float deltaTime, const rt::JobHandle& dependency) const {
   if (!(deltaTime > 0)) return dependency;
   auto move = [vertices = vertices, velocities = velocities,
-               velocityFactor = rt::Clamp01(1 - damping) / deltaTime](int i) {
+               velocityFactor = rt::Clamp01(1 - std::max(damping, kLeastDamping)) / deltaTime](int i) {
     vertices[i] += velocities[i];
     velocities[i] *= velocityFactor;
   };

@@ -11,7 +11,10 @@ RT_CLASS(FrameBlur, RT_BASES(rt::Behaviour, Corvane::Rendering::ICorvaneCustomPa
 
 namespace Base = ::Corvane::Rendering;
 
-void FrameBlur::OnEnabled() { m_Pass = Base::NewPass<FrameBlurPass>("Frame Blur"); }
+void FrameBlur::OnEnabled() {
+  if (!m_CoreShader) m_CoreShader = rt::Shader::Find("Marpin/Frame Blur");
+  m_Pass = Base::NewPass<FrameBlurPass>("Frame Blur");
+}
 
 void FrameBlur::OnDisabled() {
   if (m_Pass) std::exchange(m_Pass, nullptr)->Dispose();

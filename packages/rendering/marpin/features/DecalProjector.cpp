@@ -14,7 +14,7 @@ RT_CLASS(DecalProjector, RT_BASES(rt::Behaviour, rt::IEditorHooks), RT_FIELD(m_W
 namespace {
 
 std::vector<rt::Ref<DecalProjector>> Projectors;
-const rt::StateReset reset([] { std::exchange(Projectors, {}); }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { std::exchange(Projectors, {}); });
 
 }  // namespace
 

@@ -77,7 +77,7 @@ class EasyDrawFeature : public ::Corvane::Rendering::CorvaneRenderFeature {
   rt::RenderQueueRange m_QueueRange{0, 5000};
   int m_ObjectData = rt::PerObjectData::None, m_Criteria = 0;
   ::Corvane::Rendering::CorvanePassEvent m_PassEvent = ::Corvane::Rendering::CorvanePassEvent::BeforeRenderingOpaques;
-  int m_PassEventOffset = 0;
+  int m_PassEventOffset = -1;  // before the opaque things that show its texture
 
   ::Corvane::Rendering::RenderPasses m_Pass;
   std::string m_CurrentLightMode, m_CurrentColorPropertyName, m_CurrentDepthPropertyName;  // what the pass has ids of

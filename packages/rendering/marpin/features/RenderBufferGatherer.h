@@ -22,7 +22,8 @@ class RenderBufferGatherer : public rt::Behaviour, public ::Corvane::Rendering::
  private:
   ::Corvane::Rendering::RenderPasses m_Passes;
   rt::Ref<rt::RenderTexture> m_Container;
-  ::Corvane::Rendering::CorvanePassEvent m_PassEvent = ::Corvane::Rendering::CorvanePassEvent::BeforeRendering;
+  ::Corvane::Rendering::CorvanePassEvent m_PassEvent =
+      ::Corvane::Rendering::CorvanePassEvent::AfterRenderingTransparents;
   int m_PassOffset = 0;
 };
 

@@ -25,10 +25,7 @@ void TundriBoneGroup::OnEnabled() {
   for (const auto& strand : GetComponentsInChildren<BaseTundri>()) {
     const int index = int(roots.size());
     const rt::Ref<rt::Transform> root = roots.emplace_back(strand->GetTransform());
-    m_Datas.push_back({.localToWorldMatrix = root->GetLocalToWorldMatrix(),
-                       .worldToLocalMatrix = root->GetWorldToLocalMatrix(),
-                       .offset = rt::Random::GetValue() * 2 * rt::kPi,
-                       .random = rt::SeededRandom::FromIndex(index)});
+    m_Datas.push_back({.offset = rt::Random::GetValue() * 2 * rt::kPi, .random = rt::SeededRandom::FromIndex(index)});
     m_Datas.back().ChooseDirection();
     for (rt::Ref<rt::Transform> bone = root; bone->GetChildCount() > 0;) {
       bone = bones.emplace_back(bone->GetChild(0));
@@ -60,7 +57,11 @@ void TundriBoneGroup::OnFrame() {
   const float seconds = float(rt::Time::GetDeltaTime());
   m_Timer += seconds * m_Speed;
   m_RandomTimer += seconds * m_RandomSpeed;
-  auto ComputeJob = [&](int i, const rt::Transform& root) { Swing(m_Datas[i], root.GetPosition(), seconds); };
+  auto ComputeJob = [&](int i, const rt::Transform& root) {
+    m_Datas[i].localToWorldMatrix = root.GetLocalToWorldMatrix();
+    m_Datas[i].worldToLocalMatrix = root.GetWorldToLocalMatrix();
+    Swing(m_Datas[i], root.GetPosition(), seconds);
+  };
   auto ApplyJob = [&](int i) { Bend(m_Bones[i]); };
   // Bones are placed after their parents have been turned, which would else carry them away.
   auto FinalJob = [&](int i, rt::Transform& transform) {

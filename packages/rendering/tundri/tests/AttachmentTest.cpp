@@ -271,6 +271,15 @@ TEST_F(Attachment, WhatFollowsTheObjectIsStillOnItAfterItWasHidden) {
       loop.Step();
       EXPECT_EQ(GetXs(*fur), std::vector{x + 1}) << rt::EnumName(space);
     }
+    // A figure pops in: its fur is shown while it is small, with the colour that a game has given to a tuft.
+    fur->GetSceneElement(0)->SetBaseColor({1, 0, 0, 1});
+    fur->GetSceneObject()->SetActive(false);
+    fur->GetTransform()->SetLocalScale(rt::Vector3::One() * 0.01f);
+    fur->GetSceneObject()->SetActive(true);
+    fur->GetTransform()->SetLocalScale(rt::Vector3::One());
+    loop.Step();
+    EXPECT_NEAR(GetXs(*fur).at(0), 8, 1e-3);
+    EXPECT_EQ(fur->GetElements()[0].color, rt::Vector3(1, 0, 0));
   }
 }
 

@@ -92,6 +92,17 @@ TEST_F(Holders, AFailedOrCancelledLoadNeverWritesOverTheSave) {
   EXPECT_THROW(loop.Run(hasty->LoadAsync({})), rt::IOException);
   EXPECT_FALSE(hasty->GetData());
   EXPECT_EQ(store->records, before);
+
+  // A new root that is told to be loaded is stored, though nobody waits any more.
+  store->failsAt.reset();
+  store->records.clear();
+  source = rt::New<rt::CancelSource>();
+  hasty->SetDataLoadedCallbacks({}, [source] {
+    source->Cancel();
+    return rt::Task<>::Completed();
+  });
+  loop.Run(hasty->LoadAsync(source->GetToken()));
+  EXPECT_TRUE(hasty->GetData() && !store->records.empty());
 }
 
 TEST_F(Holders, TwoFirstLoadsAtOnceMakeOneRoot) {

@@ -115,6 +115,28 @@ TEST_F(SaveQueue, FramesGoOnBesideABackupWhichStartsNoSave) {
   EXPECT_TRUE(backup.IsCompleted() && later.IsCompleted());
 }
 
+// The app is paused while another thread waits for a save of its own in the midst of a frame.
+TEST_F(SaveQueue, APauseLeavesNothingWhoeverElseWaits) {
+  std::binary_semaphore hasBegun(0);
+  for (char mark : {'a', 'b'}) {
+    auto folder = rt::New<AsyncVoidJob>(AsyncJob::Key{nullptr, "store", {mark}}, [&, mark] {
+      ran += mark;
+      if (mark != 'a') return;
+      hasBegun.release();
+      std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    });
+    folder->usesLiveState = false;
+    folder->letsSavesPass = true;
+    queue->QueueJob(folder);
+  }
+  std::jthread other([&] {
+    hasBegun.acquire();
+    queue->ForceRun();
+  });
+  queue->ForceComplete();
+  EXPECT_EQ(ran, "ab");
+}
+
 TEST_F(SaveQueue, AJobMayDrainItsOwnQueue) {
   Queue("", [&] {
     queue->ForceComplete();

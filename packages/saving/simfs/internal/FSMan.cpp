@@ -60,6 +60,7 @@ void FSMan::LoadRoot(const InodeInfo& inode) {
   rt::Ref<SimDirectory> root = _pooling.DirectoryPool.Get();
   root->LoadInfo(*this, nullptr, inode, SimDirectory::ROOT_DIR_NAME, 0);
   _rootDirectory = root;
+  namedInodes[inode.globalIndex] = {-1, 0};
 }
 
 rt::Ref<SimDirectory> FSMan::GetRootDirectory() const {

@@ -72,6 +72,8 @@ class FSMan : public rt::Object {
   // The one transaction that holds changes, if any. Two of them could not be rolled back apart.
   Transaction* changingTransaction = nullptr;
   int loadedDirectories = 0;
+  // The directory and slot in which an inode has its name, as far as the directories have been read.
+  std::unordered_map<int, std::pair<int, int>> namedInodes;
   // Grows whenever a loaded directory goes or moves, so that those who remember one know when to look again.
   uint64_t treeVersion = 0;
 

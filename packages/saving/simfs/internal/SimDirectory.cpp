@@ -100,6 +100,10 @@ void SimDirectory::IndexEntries() {
     ThrowsIfNameIsInvalid(_names[i]);
     if (!MapOf(entry).emplace(_names[i], i).second)
       throw rt::ArgumentException("An item with the same key has already been added. Key: " + _names[i]);
+    // Two names would write into one file, and each lose what the other has written.
+    const std::pair slot(_inodeGlobalIndex, i);
+    if (_fsMan->namedInodes.emplace(entry.inodeGlobalIndex, slot).first->second != slot)
+      Fail(ExceptionType::InvalidDirectory, "{} leads to what has another name too", BuildFullName(_names[i]));
   }
 }
 
@@ -268,7 +272,6 @@ struct SimDirectory::Listing {
   SimFSType kind;
   bool descend;
   std::vector<std::string_view> segments;
-  std::unordered_set<int> visited;  // inodes: damage can give a directory several parents, and the walk no end
 };
 
 void SimDirectory::GetFiles(Names& output, OutPathKind pathKind, bool topDirectoryOnly) {
@@ -292,8 +295,6 @@ void SimDirectory::GetAllChildren(Listing& listing) {
     if (!_entries[i].IsDirectory()) continue;
     if (listing.kind == SimFSType::Directory) add(i);
     if (!listing.descend) continue;
-    if (!listing.visited.insert(_entries[i].inodeGlobalIndex).second)
-      Fail(ExceptionType::InvalidDirectory, "directory: {} has another name too", BuildFullName(_names[i]));
     listing.segments.push_back(_names[i]);
     LoadSubDirectory(i)->GetAllChildren(listing);
     listing.segments.pop_back();
@@ -314,6 +315,15 @@ void SimDirectory::ThrowsIfNoRoomFor(std::string_view name) const {
 void SimDirectory::ThrowsIfFileIsOpen(int index) const {
   if (!_entries[index].IsDirectory() && _fsMan->IsFileOpen(_entries[index].inodeGlobalIndex))
     Fail(ExceptionType::UnableToDeleteFile, "file: {} is still open", BuildFullName(_names[index]));
+}
+
+void SimDirectory::ThrowsIfAnyIsOpen(int index) {
+  ThrowsIfFileIsOpen(index);
+  if (!_entries[index].IsDirectory()) return;
+  const rt::Ref<SimDirectory> dir = LoadSubDirectory(index);
+  dir->TryInitialize();
+  for (int i = 0; i < dir->GetCount(); ++i)
+    if (!dir->_entries[i].IsFree()) dir->ThrowsIfAnyIsOpen(i);
 }
 
 int SimDirectory::CreateEntry(Transaction& transaction, std::string_view name, InodeUsage usage, int blockCount) {
@@ -339,17 +349,22 @@ int SimDirectory::AddEntry(Transaction& transaction, std::string_view name, int 
   _entries[index] = _entries[index].ReUse(slot.nameLength, inode, usage);
   _names[index] = name;
   MapOf(_entries[index]).emplace(name, index);
+  _fsMan->namedInodes[inode] = {_inodeGlobalIndex, index};
   return index;
 }
 
 bool SimDirectory::TryDelete(Transaction& transaction, std::string_view name, SimFSType kind) {
   int index = Find(name, kind);
-  if (index >= 0) Delete(transaction, index);
-  return index >= 0;
+  if (index < 0) return false;
+  ThrowsIfAnyIsOpen(index);
+  Delete(transaction, index);
+  return true;
 }
 
 void SimDirectory::Clear(Transaction& transaction) {
   TryInitialize();
+  for (int i = 0; i < GetCount(); ++i)
+    if (!_entries[i].IsFree()) ThrowsIfAnyIsOpen(i);
   for (bool directories : {true, false})
     for (int i = 0; i < GetCount(); ++i)
       if (!_entries[i].IsFree() && _entries[i].IsDirectory() == directories) Delete(transaction, i);
@@ -375,6 +390,7 @@ void SimDirectory::DeleteEntryInternal(Transaction& transaction, int index) {
   transaction.DirectoryBeforeChange(*this, index, entry, _names[index]);
   MapOf(entry).erase(_names[index]);
   _names[index].clear();
+  _fsMan->namedInodes.erase(entry.inodeGlobalIndex);
   entry = entry.Free();
   _unusedEntries.Add(entry.entryLength, index);
 }
@@ -391,7 +407,7 @@ bool SimDirectory::TryMoveChild(Transaction& transaction, std::string_view name,
     replaced = -1;
   }
   ThrowsIfFileIsOpen(index);
-  if (replaced >= 0) targetDir.ThrowsIfFileIsOpen(replaced);
+  if (replaced >= 0) targetDir.ThrowsIfAnyIsOpen(replaced);
   ThrowsIfMoveWouldLose(index, targetDir, replaced);
   bool fitsItsOwnSlot = &targetDir == this && NewSlotFor(targetName).entryLength <= _entries[index].entryLength;
   if (replaced < 0 && !fitsItsOwnSlot) targetDir.ThrowsIfNoRoomFor(targetName);
@@ -495,6 +511,11 @@ void SimDirectory::RevertEntryChanges(const DirectoryTransactionData& record) {
     if (before.EntryData.entryLength != _entries[index].entryLength)
       Fail(ExceptionType::InternalError, "directory entry length doesn't match");
     UnloadSubDirectory(index);
+    // What comes back may have its name elsewhere, until that is reverted too.
+    if (auto named = _fsMan->namedInodes.find(_entries[index].inodeGlobalIndex);
+        named != _fsMan->namedInodes.end() && named->second == std::pair(_inodeGlobalIndex, index))
+      _fsMan->namedInodes.erase(named);
+    _fsMan->namedInodes.erase(before.EntryData.inodeGlobalIndex);
     _entries[index] = before.EntryData;
     _names[index] = before.Name;
   }

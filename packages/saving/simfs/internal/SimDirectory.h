@@ -1,6 +1,5 @@
 #pragma once
 #include <unordered_map>
-#include <unordered_set>
 
 #include "saving/simfs/Customizer.h"
 #include "saving/simfs/SimFileStream.h"
@@ -106,6 +105,7 @@ class SimDirectory : public rt::Object {
 
   void ThrowsIfNoRoomFor(std::string_view name) const;
   void ThrowsIfFileIsOpen(int index) const;
+  void ThrowsIfAnyIsOpen(int index);  // the file, or one below the directory
   int CreateEntry(Transaction& transaction, std::string_view name, InodeUsage usage, int blockCount);
   int AddEntry(Transaction& transaction, std::string_view name, int inode, InodeUsage usage);
   void Delete(Transaction& transaction, int index);

@@ -148,7 +148,8 @@ TEST(SimFSDamage, EachKindIsRefusedWithItsText) {
       {rootInode, {0xFF, 0xFF, 0xFF, 0x7F}, "[InconsistantDataValue]inode: 0 has length"},
       {rootContent, {9}, "[InvalidDirectory]directory length and entry count don't match."},
       {rootContent + 4, {0}, "[InvalidDirectory]nameLength should always smaller than entryLength - 7"},
-      {secondSlot + 3, {0, 0, 0, 0}, "[FileAlreadyOpened]"},  // the root as its own child
+      {secondSlot + 3, {0, 0, 0, 0}, "[InvalidDirectory]"},  // the root as its own child
+      {rootContent + 4 + 3, {7, 0, 0, 0}, "[InvalidDirectory]"},  // "log" leads to the content of "d1/e1/file1"
   };
   for (const auto& damage : cases) {
     std::vector<uint8_t> bytes = Sample();

@@ -183,6 +183,17 @@ TEST_F(SimFSTest, ListingsAndTexts) {
   EXPECT_EQ(names, (Names{"mine", "a", "a/b"}));
 }
 
+TEST_F(SimFSTest, AFolderWithAnOpenFileStaysWhole) {
+  auto transaction = files->BeginTransaction();
+  files->WriteAllText("d/e/a", "x", transaction);
+  auto open = files->OpenFile("d/b", OpenOrCreate, transaction);
+  EXPECT_CODE(files->Delete("d", kAny, transaction), UnableToDeleteFile);
+  EXPECT_CODE(files->ClearDirectory("/", transaction), UnableToDeleteFile);
+  open->Dispose();
+  transaction->Commit();
+  EXPECT_EQ(files->GetFiles("d/e", OutPathKind::Absolute), Names{"d/e/a"});
+}
+
 TEST_F(SimFSTest, StreamRules) {
   auto transaction = files->BeginTransaction();
   auto file = files->OpenFile("f", OpenOrCreate, transaction);

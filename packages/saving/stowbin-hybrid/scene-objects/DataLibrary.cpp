@@ -11,7 +11,7 @@ namespace Stowbin::SceneObjectFormatting {
 namespace {
 
 std::map<std::string, rt::Ref<IStowbinDataLibrary>> libraries;
-const rt::StateReset reset([] { std::exchange(libraries, {}); }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { std::exchange(libraries, {}); });
 const rt::ModuleRelease release([](const rt::Module& module) {
   auto kept = libraries;
   std::erase_if(kept, [&](const auto& entry) { return rt::IsOf(module)(entry.second); });

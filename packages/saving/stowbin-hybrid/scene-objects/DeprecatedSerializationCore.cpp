@@ -10,7 +10,7 @@ namespace Stowbin::SceneObjectFormatting {
 namespace {
 
 constexpr auto Pool = Internal::GetOptionsPool<DeprecatedSerializeServiceProvider>;
-const rt::StateReset reset([] { Pool().Clear(); }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { Pool().Clear(); });
 
 void SetProvider(const SerializerOptions& options, const rt::Ref<DeprecatedSerializeContextData>& data) {
   if (auto provider = rt::Cast<DeprecatedSerializeServiceProvider>(options.serviceProvider)) {

@@ -7,7 +7,7 @@ namespace Stowbin::SceneObjectFormatting {
 namespace {
 
 constexpr auto Pool = Internal::GetOptionsPool<SerializeServiceProvider>;
-const rt::StateReset reset([] { Pool().Clear(); }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { Pool().Clear(); });
 
 void SetProvider(const SerializerOptions& options, const rt::Ref<SerializeContextBase>& context) {
   if (auto provider = rt::Cast<SerializeServiceProvider>(options.serviceProvider)) {

@@ -1,3 +1,4 @@
+#include "engine/ui/ScreenPoint.h"
 #include "scene-tools/gesture-core/tests/GestureScene.h"
 #include "scene-tools/gestures/GesturesExtension.h"
 #include "scene-tools/mono-events/Gestures_Extensions.h"
@@ -260,6 +261,28 @@ BOTH_FRONTS(ElementsAreDraggedOnTheirCanvas) {
   EXPECT_EQ(Where(third), "4 0 90");
 }
 
+BOTH_FRONTS(AnElementStaysInItsCanvasAndUnderItsFingerHoweverThatIsTurned) {
+  camera->SetIsOrthographic(false);
+  canvas->SetWorldCamera(camera);
+  // It hangs before the camera, and then stays where it is when that turns on.
+  for (auto [mode, yaw] : {std::pair(rt::CanvasMode::Camera, 60.0f), {rt::CanvasMode::World, 75.0f}}) {
+    canvas->SetMode(mode);
+    camera->GetTransform()->SetEulerAngles({0, yaw, 0});
+    rt::Canvas::PlaceCanvases();
+    const auto card = AddElement({400, 200, 200, 100});
+    const auto see = [&] { return rt::WorldToScreenPoint(camera, card->GetTransform()->GetPosition()); };
+    const rt::Vector2 before = see();
+    Front::Drag2D(card, canvas)->SetPositionLimit(0, 546);
+    const rt::Vector2 start = before + rt::Vector2{20, 10};
+    Press(start), Move(start + rt::Vector2{30, 40}), Lift();
+    EXPECT_LT(rt::Distance(see(), before + rt::Vector2{30, 40}), 1) << rt::EnumName(mode);
+    Press(start + rt::Vector2{30, 40}), Move({900, start.y}), Lift();
+    EXPECT_NEAR(see().x, 600, 2);
+    EXPECT_NEAR(card->GetTransform()->GetLocalPosition().z, 0, 0.01f);
+    rt::DestroyImmediate(card);
+  }
+}
+
 BOTH_FRONTS(ASwipeCompletesOncePastItsThreshold) {
   auto slide = Front::Slide(AddElement({0, 0, 1000, 500}), Way::Null, nullptr, nullptr, Note("done"));
   // The thresholds are 50 pixels across and 100 up or down.
@@ -332,6 +355,16 @@ BOTH_FRONTS(ADialTurnsInItsSenseAndGlides) {
   Press(Around(20)), Move(Around(50)), Move(Around(52)), Take(), steps.clear(), PauseAndResume(), loop.Pass(0.2);
   EXPECT_EQ(Take(), "end");
   EXPECT_EQ(steps.size(), 0u);
+
+  Lift();
+  for (double rest : {0.05, 0.15}) {
+    Press(Around(20)), Move(Around(50)), Move(Around(60)), loop.Pass(rest), steps.clear(), Lift(), loop.Pass(0.1);
+    EXPECT_EQ(steps.empty(), rest > 0.1) << rest;
+  }
+  dial->GetTransform()->SetEulerAngles({});
+  turn->SetCamera(nullptr)->SetShaft(::GestureCore::Turn::TurnShaftType::z轴)->DirectionRectify();
+  Press(Around(20)), Move(Around(50)), loop.Pass(0.2), Lift();
+  EXPECT_NEAR(AngleOf(dial, &rt::Vector3::z), -30, 0.01) << "seen through the camera that shows it";
 }
 
 BOTH_FRONTS(AKnobStaysOnItsArc) {

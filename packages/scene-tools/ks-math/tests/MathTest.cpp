@@ -176,6 +176,11 @@ TEST_F(GeometryTest, TheNormalTwistsTheShortWayAndLinearModeKeepsItsPace) {
   curve->GetVector(0.5f, normal, forward);
   EXPECT_CLOSE(forward, 0, 0, 1);
   EXPECT_CLOSE(normal, -1, 0, 0);
+  curve->GetTransform()->SetEulerAngles({0, 90, 0});
+  curve->GetVector(0.5f, normal, forward);
+  EXPECT_CLOSE(forward, 1, 0, 0);
+  EXPECT_CLOSE(normal, 0, 0, 1);
+  curve->GetTransform()->SetEulerAngles({});
 
   // Both handles at the start: z = 10 t^3.
   (*curve)[0]->type = (*curve)[1]->type = BezierCurve::ConnectionType::UnLinked;

@@ -68,7 +68,7 @@ TEST_F(TweensTest, EachStyleGivesItsValuesFrameByFrame) {
   }
 }
 
-TEST_F(TweensTest, ACopiedRelativeTweenShiftsWithEveryPlayAndBurstsEnd) {
+TEST_F(TweensTest, ARelativeTweenBeginsWhereItsObjectStoodInEveryPlayAndBurstsEnd) {
   box->SetActive(false);
   box->GetTransform()->SetLocalPosition({5, 0, 0});
   auto tween = box->AddComponent<QMRTTweenPosition>();
@@ -81,7 +81,7 @@ TEST_F(TweensTest, ACopiedRelativeTweenShiftsWithEveryPlayAndBurstsEnd) {
   tween->Play();
   tween->PauseTweener();
   tween->BurstTweenBasedOnFrames(2);
-  EXPECT_EQ(Frames(3), (Floats{10, 11, 11}));
+  EXPECT_EQ(Frames(3), (Floats{5, 6, 6}));
   tween->style = Style::Loop;
   tween->BurstTweenBasedOnTime(0.25f);
   tween->BurstTweenBasedOnTime(1);
@@ -89,6 +89,12 @@ TEST_F(TweensTest, ACopiedRelativeTweenShiftsWithEveryPlayAndBurstsEnd) {
   EXPECT_TRUE(tween->isTweenerPlaying);
   Frames(2);
   EXPECT_FALSE(tween->isTweenerPlaying);
+
+  tween->style = Style::Once;
+  tween->Play();
+  tween->BurstTweenBasedOnTime(3), Frames(7);
+  tween->ResetTweener(), tween->ResumeTweener(), Frames(6);
+  EXPECT_EQ(Frames(1), Floats{9}) << "what was left of the last burst is over";
 }
 
 TEST_F(TweensTest, ATweenThatWasCopiedHiddenOrCutOffInTheMiddleStillGoesAllItsWay) {
@@ -115,13 +121,13 @@ TEST_F(TweensTest, ATweenThatWasCopiedHiddenOrCutOffInTheMiddleStillGoesAllItsWa
   EXPECT_EQ(Frames(6).back(), 11) << "four from where the copy began";
 }
 
-TEST_F(TweensTest, TheTimeScaleMultipliesValuesThatDoNotIgnoreIt) {
+TEST_F(TweensTest, TheTimeScaleSlowsATweenAndLeavesItsValues) {
   const auto tween = Add<QMRTTweenPosition>();
   rt::Time::SetTimeScale(0.5f);
   for (bool ignores : {true, false}) {
     tween->ignoreTimeScale = ignores;
     tween->Init({4, 0, 0}, {8, 0, 0}, 1, 0, true);
-    EXPECT_EQ(Frames(3), ignores ? (Floats{4, 4.5f, 5}) : (Floats{2, 2.25f, 2.5f}));
+    EXPECT_EQ(Frames(3), (Floats{4, 4.5f, 5}));
   }
   rt::Time::SetTimeScale(1);
 }
@@ -136,6 +142,34 @@ TEST_F(TweensTest, AColourTweenIsTurnedRoundWithItsAlpha) {
   tween->Play();
   Frames(6);
   EXPECT_EQ(image->GetColor(), rt::Color::White());
+}
+
+TEST_F(TweensTest, AColourTweenThatSaysNoAlphaKeepsThePicturesOwn) {
+  const auto image = box->AddComponent<rt::UIImage>();
+  image->SetColor({1, 1, 1, 0.5f});
+  const auto tween = box->AddComponent<QMRTTweenColor>();
+  tween->autoPlay = true;
+  tween->toValue = {255, 0, 0};
+  Frames(6);
+  EXPECT_EQ(image->GetColor(), (rt::Color{1, 0, 0, 0.5f}));
+}
+
+TEST_F(TweensTest, ATweenChangesWhatItsAuthorChoseWhereNothingStandsWithIt) {
+  const auto other = New<rt::SceneObject>();
+  const auto camera = other->AddComponent<rt::Camera>();
+  const auto image = other->AddComponent<rt::UIImage>();
+  box->SetActive(false);
+  const auto zoom = box->AddComponent<QMRTTweenCameraSize>();
+  zoom->targetCamera = camera;
+  const auto fill = box->AddComponent<QMRTTweenUIImageFilledRate>();
+  fill->targetImage = image;
+  for (const Ref<QMRTTweenBase>& tween : {Ref<QMRTTweenBase>(zoom), Ref<QMRTTweenBase>(fill)}) {
+    tween->autoPlay = true;
+    tween->toValue = {0.5f, 0, 0};
+  }
+  box->SetActive(true);
+  Frames(6);
+  EXPECT_EQ((Floats{camera->GetOrthographicSize(), image->GetFillAmount()}), Floats(2, 0.5f));
 }
 
 TEST_F(TweensTest, TheEndMayDestroyTheTweenOrItsObjectAlsoWithoutDuration) {
@@ -220,7 +254,7 @@ TEST_F(TweensTest, ATimelineCallsInOrderAndRepeatsWhatFailed) {
     };
   };
   Add<QMRTTweenEmpty>()->Init(1, 0, {{0.5f, note('b')}, {1, note('x')}, {0.25f, note('a')}, {0.5f, note('c')}}, true);
-  for (const char* expected : {"", "a", "aabc", "aabc", "aabc", "aabc"}) {
+  for (const char* expected : {"", "a", "aabc", "aabcx", "aabcx"}) {
     Frames(1);
     EXPECT_EQ(heard, expected);
   }

@@ -1,4 +1,6 @@
 #include "engine/core/text/Text.h"
+#include "engine/device/InputFeed.h"
+#include "engine/render/Camera.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/content/Copy.h"
 #include "engine/tasks/MainLoop.h"
@@ -87,12 +89,29 @@ TEST_F(HelpersTest, ThingsFloatHideAndGoInTheirTime) {
   object->SetActive(false);
   object->SetActive(true);
   loop.Pass(0.8);
-  EXPECT_TRUE(object->GetActiveSelf() && place->GetPosition() == Vector3(1, 2, 3));
+  EXPECT_TRUE(object->GetActiveSelf());
+  EXPECT_NEAR(rt::Distance(place->GetPosition(), {1, 2, 3}), 0, 1e-4);
   object->AddComponent<AutoDestroy>();
   loop.Pass(0.3);
   EXPECT_TRUE(object && !object->GetActiveSelf());
   loop.Pass(0.8);
   EXPECT_FALSE(object);
+}
+
+TEST_F(HelpersTest, WhatFloatsInABoatSailsAndRocksWithIt) {
+  const auto floating = New<rt::SceneObject>()->AddComponent<Floating>();
+  const auto duck = floating->GetTransform();
+  duck->SetParent(place, false);
+  duck->SetLocalPosition({2, 0, 0});
+  Author(floating, "_yMoveDis", 0.5f);
+  Author(floating, "_yMoveRadian", 6);
+  for (float time = 0; time < 60; time += 0.02f) {
+    place->SetPosition({time, 0, 0});
+    place->SetEulerAngles({0, 0, 30 * std::cos(6 * time)});
+    loop.Step(0.02);
+  }
+  floating->Stop(true);
+  EXPECT_NEAR(rt::Distance(duck->GetLocalPosition(), {2, 0, 0}), 0, 1e-3);
 }
 
 TEST_F(HelpersTest, AHeadTurnsTowardsItsTargetWithinItsLimits) {
@@ -128,6 +147,20 @@ TEST_F(HelpersTest, AHeadTurnsTowardsItsTargetWithinItsLimits) {
     turnTo({-5, 0, 1}, 1);
     EXPECT_LT(rt::Angle(place->TransformVector(Vector3::Forward()), Vector3(-5, 0, 1)), 0.1) << side;
   }
+}
+
+TEST_F(HelpersTest, AFaceLooksAheadUntilAFingerShowsIt) {
+  rt::InputFeed::Reset();
+  const auto look = object->AddComponent<LookToTarget>();
+  look->mouseCamera = New<rt::SceneObject>()->AddComponent<rt::Camera>();
+  look->mouseCamera->GetTransform()->SetPosition({0, 0, 10});
+  look->mouseCamera->GetTransform()->SetEulerAngles({0, 180, 0});
+  loop.Pass(1);
+  EXPECT_LT(rt::Angle(place->GetForward(), Vector3::Forward()), 0.1);
+  rt::InputFeed::TouchDown(0, {1, 1});
+  loop.Pass(1);
+  EXPECT_GT(rt::Angle(place->GetForward(), Vector3::Forward()), 10);
+  rt::InputFeed::Reset();
 }
 
 TEST_F(HelpersTest, AClipsEventsRunTheirActionsAndGoWithTheListener) {

@@ -152,11 +152,13 @@ TEST_F(ScreenAdapterTest, CamerasWidenOnlyOnNarrowScreensAndOnlyWhileEnabled) {
   auto rig = rt::New<rt::SceneObject>("rig")->AddComponent<VirtualCamera>();
   auto exact = rig->GetSceneObject()->AddComponent<CameraScreenAdapterV2>();
   EXPECT_NEAR(camera->GetFieldOfView(), 80, 1e-3);
-  EXPECT_NEAR(rig->lens.FieldOfView, 75.178, 1e-2);
-  EXPECT_NEAR(CameraScreenAdapterV2::CalFOVTo16x9(rig->lens.FieldOfView), 60, 1e-3);
+  EXPECT_NEAR(*rig->lens.FieldOfView, 75.178, 1e-2);
+  EXPECT_NEAR(CameraScreenAdapterV2::CalFOVTo16x9(*rig->lens.FieldOfView), 60, 1e-3);
 
   exact->CheckScaleApplyOrthographicSize(3);
-  EXPECT_NEAR(rig->lens.OrthographicSize, 4, 1e-4);
+  EXPECT_NEAR(*rig->lens.OrthographicSize, 4, 1e-4);
+  EXPECT_NEAR(exact->GetDesignOrthographicSize(), 3, 1e-4);
+  EXPECT_NEAR(exact->GetDesignFOV(), 60, 1e-3);
   rig->lens.FieldOfView = 20;
   loop.Pass(1.1);
   EXPECT_EQ(rig->lens.FieldOfView, 20);
@@ -182,6 +184,11 @@ TEST_F(ScreenAdapterTest, AVirtualCamerasFittedLensReachesTheMainCamera) {
   rig->SetActive(true);
   loop.Step();
   EXPECT_TRUE(camera->GetIsOrthographic());
+  EXPECT_NEAR(camera->GetOrthographicSize(), 4, 1e-4);
+  rt::DestroyImmediate(rig);
+  rt::New<rt::SceneObject>("bare")->AddComponent<VirtualCamera>();
+  loop.Step();
+  EXPECT_TRUE(camera->GetIsOrthographic()) << "which a lens without settings leaves as it is";
   EXPECT_NEAR(camera->GetOrthographicSize(), 4, 1e-4);
 }
 

@@ -239,6 +239,36 @@ TEST_F(ScrollPanelTest, ThePivotDecidesTheIndexAndTheSnapPositions) {
   }
 }
 
+TEST_F(ScrollPanelTest, ACarouselRestsWithAnItemInTheMiddleAndKnowsIt) {
+  rt::RectTransform::Of(*object).SetSizeDelta({300, 400});
+  panel->SetScrollPivotValue(Pivot::Center);
+  panel->SetDoSnapPosition(true);
+  Start();
+  for (auto order : {ScrollPanel::DataArrangeMode::Ascend, ScrollPanel::DataArrangeMode::Descend}) {
+    panel->SetDataArrangeModeValue(order);
+    for (length = 4; length < 10; ++length) {
+      loop.Pass(1.1);
+      glider->GlideTo(kUI, -70, 0), loop.Step();
+      std::string middle;
+      for (const auto& item : panel->container->GetChildren())
+        if (std::abs(item->GetPosition().x - 250) < 1) middle = item->GetSceneObject()->GetTag();
+      EXPECT_EQ(std::to_string(panel->GetItemIndex()), middle) << length;
+    }
+  }
+}
+
+TEST_F(ScrollPanelTest, AListFollowsItsFingerWhereverTheCanvasCameraLooks) {
+  const auto camera = rt::New<rt::SceneObject>()->AddComponent<rt::Camera>();
+  camera->GetTransform()->SetEulerAngles({0, 60, 0});
+  canvas->SetMode(rt::CanvasMode::Camera);
+  canvas->SetWorldCamera(camera);
+  rt::Canvas::PlaceCanvases();
+  Start();
+  Press({450, 300});
+  Slide({-50, 0}, 3);
+  EXPECT_NEAR(Value(), -100, 0.1);
+}
+
 TEST_F(ScrollPanelTest, AListThatStandsAtTheRightSnapsToWholeItemsThere) {
   rt::RectTransform::Of(*object).SetSizeDelta({430, 400});
   panel->SetScrollPivotValue(Pivot::BottomOrRight);
@@ -292,7 +322,9 @@ TEST_F(ScrollPanelTest, PagesTurnAFingerHoldsThemAndAShowOffComesHome) {
   EXPECT_EQ(Value(), -400);
 
   pages->ShowOffDefault();
-  loop.Pass(0.9);
+  loop.Pass(0.1);
+  pages->ShowOffDefault();
+  loop.Pass(0.8);
   EXPECT_EQ(Value(), 0);
   loop.Pass(1.3);
   EXPECT_EQ(Value(), -400);
@@ -362,16 +394,16 @@ TEST_F(ScrollPanelTest, AListThatSnapsFindsAnItemAlsoWhenItsDataHasChanged) {
   EXPECT_FLOAT_EQ(Value(), -650);
 }
 
-TEST_F(ScrollPanelTest, AGamesFunctionsLeaveTheSharedSourceWithTheirListAndNoOther) {
+TEST_F(ScrollPanelTest, ListsOfOneTemplateShowTheirOwnData) {
+  const auto first = rt::Copy(object);
   Start();
-  auto second = rt::New<rt::SceneObject>("second");
-  second->AddComponent<ScrollPanel>()->scrollDataSourceObject = source;
-  second->AddComponent<ScrollAdapter>()->SetScrollData([] { return 7; }, nullptr);
-  rt::DestroyImmediate(object);
-  EXPECT_EQ(source->GetDataLength(), 7);
-  rt::DestroyImmediate(second);
-  EXPECT_EQ(source->GetDataLength(), 1);
-  log.Clear();
+  first->SetActive(true);
+  const auto name = [](const rt::Ref<rt::SceneObject>& item, int index) { item->SetTag(std::to_string(index + 50)); };
+  first->GetComponent<ScrollAdapter>()->SetScrollData([] { return 2; }, name);
+  loop.Step();
+  EXPECT_EQ(Shown(), (Ints{0, 1, 2, 3, 4}));
+  panel = first->GetComponent<ScrollPanel>();
+  EXPECT_EQ(Shown(), (Ints{50, 51}));
 }
 
 TEST_F(ScrollPanelTest, ItemsArePickedOnceByATapOrByAPullAcross) {
@@ -408,10 +440,10 @@ TEST_F(ScrollPanelTest, ItemsArePickedOnceByATapOrByAPullAcross) {
 TEST_F(ScrollPanelTest, OfTwoFingersTheLaterOnePicks) {
   using Touches = std::vector<std::pair<int, float>>;
   Start();
-  for (const auto& [touches, expected] : std::vector<std::pair<Touches, Ints>>{
-           {{{0, 150}, {1, 350}, {0, 0}, {1, 0}}, {2}},
-           {{{0, 150}, {1, 350}, {1, 0}, {0, 0}}, {2}},
-           {{{0, 150}, {1, 350}, {0, 0}, {0, 250}, {1, 0}, {0, 0}}, {1}}}) {
+  for (const auto& [touches, expected] :
+       std::vector<std::pair<Touches, Ints>>{{{{0, 150}, {1, 350}, {0, 0}, {1, 0}}, {2}},
+                                             {{{0, 150}, {1, 350}, {1, 0}, {0, 0}}, {2}},
+                                             {{{0, 150}, {1, 350}, {0, 0}, {0, 250}, {1, 0}, {0, 0}}, {1}}}) {
     for (const auto& [finger, x] : touches) {
       x > 0 ? rt::InputFeed::TouchDown(finger, {x, 300}) : rt::InputFeed::TouchUp(finger);
       loop.Step();
@@ -465,13 +497,11 @@ TEST_F(ScrollPanelTest, AnItemThatCannotBeFilledLeavesTheOthersUsable) {
 TEST_F(ScrollPanelTest, FillingAnItemMayDestroyTheList) {
   Start();
   int calls = 0;
-  source->SetScrollData([] { return 10; },
-                        [&](const rt::Ref<rt::SceneObject>&, int) {
-                          ++calls;
-                          rt::DestroyImmediate(object);
-                        });
-  Jump(-120);
-  loop.Step();
+  panel->SetScrollData([] { return 10; },
+                       [&](const rt::Ref<rt::SceneObject>&, int) {
+                         ++calls;
+                         rt::DestroyImmediate(object);
+                       });
   EXPECT_EQ(calls, 1);
 }
 

@@ -6,6 +6,7 @@
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/content/Copy.h"
 #include "engine/ui/Button.h"
+#include "engine/ui/CanvasGroup.h"
 #include "engine/ui/UIImage.h"
 #include "scene-tools/simple-animation/SimpleAnimationCurveGen.h"
 #include "scene-tools/simple-animation/SimpleAnimationDatabase.h"
@@ -188,7 +189,40 @@ TEST_F(SimpleAnimationTest, TheStaticPlayChoosesAPlayerAndCompletesTheOthers) {
   const auto options = New<PlayOptions>();
   options->loop = true;
   EXPECT_EQ(SimpleAnimation::Play(box, "Walk", options), player);
-  EXPECT_FALSE(player->loop || second->GetIsPlaying());
+  EXPECT_TRUE(player->loop && !second->GetIsPlaying());
+}
+
+TEST_F(SimpleAnimationTest, RelativeValuesLeaveAnObjectWhereOthersPutItAndAsLargeAsItWas) {
+  Database::Load(R"([{"name": "Hop", "frames": [
+    {"Items": [{"rawValue": "0|1|0"}, {"frameIndex": 23, "rawValue": "0|2|0"}]},
+    {"propName": "Rotation", "Items": [{"rawValue": "0|10|0"}]},
+    {"propName": "Scale", "Items": [{"rawValue": "1|1"}]}]}])",
+                 "pond");
+  const auto transform = box->GetTransform();
+  transform->SetLocalPosition({5, 2, 0});
+  transform->SetLocalScale({2, 2, 2});
+  player->keepTransformValue = KeptTransformValue::KeepType(7);
+  player->triggerType = TriggerType::Created;
+  player->SetData(Database::Find("Hop"), true);
+  const auto copy = rt::Copy(player)->GetTransform();
+  EXPECT_TRUE(TakeLog()) << "of the damaged track";
+  EXPECT_EQ(copy->GetLocalPosition(), (Vector3{5, 3, 0}));
+  copy->SetLocalPosition({9, 3, 0});
+  copy->SetLocalEulerAngles({90, 10, 0});
+  Frames(23);
+  EXPECT_TRUE(TakeLog());
+  EXPECT_NEAR(rt::Distance(copy->GetLocalPosition(), {9, 4, 0}), 0, 1e-4);
+  EXPECT_LT(copy->GetForward().y, -0.999f);
+  rt::DestroyImmediate(copy->GetSceneObject());
+
+  for (auto keep : {KeptTransformValue::None, KeptTransformValue::Scale}) {
+    player->keepTransformValue = keep;
+    player->Play("Press"), Frames(2);
+    EXPECT_NEAR(transform->GetLocalScale().x, 1.8f, 1e-4);
+    player->Play("FadeOut"), TakeLog();
+    player->Play("Press"), Frames(6);
+    EXPECT_EQ(transform->GetLocalScale(), (Vector3{2, 2, 2})) << "although the first press was cut off";
+  }
 }
 
 TEST_F(SimpleAnimationTest, ACopyStartsByItsOwnTriggerAlone) {
@@ -294,6 +328,9 @@ TEST_F(SimpleAnimationTest, AlphaGoesToTheAdaptorElseTheGraphicElseTheMaterial) 
   EXPECT_EQ(alpha.GetRawValue(alpha.ReadFrom(box)), "0.5");
   const auto image = box->AddComponent<rt::UIImage>();
   loop.Run(player->PlayAsync("FadeOut"));
+  const auto group = New<rt::SceneObject>()->AddComponent<rt::CanvasGroup>();
+  alpha.ApplyTo(group->GetSceneObject(), 0.25f);
+  EXPECT_EQ(alpha.GetRawValue(alpha.ReadFrom(group->GetSceneObject())), "0.25");
   const auto adaptor = box->AddComponent<AlphaAdaptor>();
   alpha.ApplyTo(box, 0.f, 1.f, 1.5f);
   EXPECT_EQ(shared->GetColor().a, 1);

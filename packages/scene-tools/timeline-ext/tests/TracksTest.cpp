@@ -204,16 +204,16 @@ TEST_F(TracksTest, EachKindOfTrackWritesItsOwnProperties) {
   } cases[] = {
       {"Position", "", world, "3 0 1 100 1.5"},
       {"LocalPosition", "", local, "4 0 1 100 1.5"},
-      {"Scale", "", "scale: (6 6 6)", "0 0 3 100 1.5"},
+      {"Scale", "", "scale: (6 6 6)", "0 0 3.5 100 1.5"},
       {"EulerAngles", "", turn, "0 320 1 100 1.5"},
       {"LocalEulerAngles", "_updateEulerAngle: true", localTurn, "0 150 1 100 1.5"},
       {"LocalPositionEulerAngles", "", local + localTurn, "4 330 1 100 1.5"},
-      {"Transform", "_updateRotation: false", world + turn + scale, "3 0 3 100 1.5"},
-      {"LocalTransform", "", local + localTurn + scale, "4 330 3 100 1.5"},
+      {"Transform", "_updateRotation: false", world + turn + scale, "3 0 3.5 100 1.5"},
+      {"LocalTransform", "", local + localTurn + scale, "4 330 3.5 100 1.5"},
       {"AnchorPosition", "", "anchoredPosition: (0 0 8)", "4 0 1 100 1.5"},
       {"RectTransform", "_updateSizeDleta: true _updateAnchorMin: true _updateAnchorMax: true _updatePivot: true",
        "anchorPosition: (0 0 8) sizeDelta: (40 0) anchorMin: (0.2 0) anchorMax: (0.4 0) pivot: (0.8 0)" + turn + scale,
-       "4 320 3 20 0.7"},
+       "4 320 3.5 20 1.45"},
   };
   for (const auto& [kind, flags, end, expected] : cases) {
     place->SetLocalPosition({});
@@ -251,6 +251,10 @@ TEST_F(TracksTest, ACurveMoveBulgesAcrossItsWay) {
     EXPECT_EQ(Frames(5, [&] { return place->GetPosition().y; }), heights);
     EXPECT_EQ(place->GetPosition(), (Vector3{8, 0, 0}));
   }
+  place->SetPosition({4, 0, 0});
+  Direct(place,
+         Track("CurveMove", Clip("CurveMove", "", "EndKey: away template: {_useStartLocation: false" + linear + "}")));
+  EXPECT_EQ(Frames(5, [&] { return place->GetPosition().y; }), "0.75 1 0.75 0 0") << "from where it stands";
 }
 
 TEST_F(TracksTest, MaterialPropertiesAreTweenedApartOnTheRenderersOwnCopy) {

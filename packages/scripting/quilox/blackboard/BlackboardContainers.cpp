@@ -20,7 +20,7 @@ RT_CLASS(SharedBlackboardRef, RT_BASES(rt::Component, IBlackboardContainer), RT_
 namespace {
 
 std::unordered_map<rt::Ref<rt::Scene>, rt::Ref<SceneBlackboard>> instances;
-const rt::StateReset reset([] { std::exchange(instances, {}); }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { std::exchange(instances, {}); });
 
 // They are in use by nobody between two scenes.
 std::vector<rt::Ref<SharedBlackboard>> sharedOnes;

@@ -14,7 +14,7 @@ RT_CLASS(BlackboardDomain);
 namespace {
 
 rt::Ref<BlackboardDomain> current;
-const rt::StateReset reset([] { current = nullptr; }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { current = nullptr; });
 
 }  // namespace
 

@@ -11,7 +11,7 @@ struct BlackboardInfo {
   bool allowDuplicatedId;
 };
 std::map<std::string, std::vector<BlackboardInfo>, std::less<>> registry;
-const rt::StateReset reset(&BlackboardMaster::Cleanup, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, &BlackboardMaster::Cleanup);
 
 std::span<const BlackboardInfo> EntriesOf(std::string_view id) {
   auto found = registry.find(id);

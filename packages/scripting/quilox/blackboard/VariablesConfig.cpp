@@ -10,7 +10,7 @@ struct Config {
   rt::Ref<ISceneBlackboardLoader> scLoader;
   std::vector<VariablesConfig::Solver> bbRefSolvers;
 } config;
-const rt::StateReset reset(&VariablesConfig::Cleanup, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, &VariablesConfig::Cleanup);
 
 }  // namespace
 

@@ -12,7 +12,7 @@ RT_CLASS(ITypeConverter);
 namespace {
 
 std::vector<rt::WeakRef<ITypeConverter>> converters;
-const rt::StateReset reset(&ConversionCenter::Cleanup, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, &ConversionCenter::Cleanup);
 const rt::ModuleRelease release([](const rt::Module& module) {
   // A weak reference keeps the memory of one that is gone, and with it addresses of its module.
   std::erase_if(converters, [&](const auto& entry) { return !entry.Lock() || rt::IsOf(module)(entry.Lock()); });

@@ -17,7 +17,7 @@ RT_CLASS(ITimeSettings);
 namespace {
 
 std::vector<rt::Ref<TimeGroup>> _groups;
-const rt::StateReset reset([] { std::exchange(_groups, {}); }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { std::exchange(_groups, {}); });
 
 template <class T>
 auto FindNamed(std::vector<rt::Ref<T>>& list, const std::string& name) {

@@ -21,7 +21,7 @@ constexpr uint32_t kIdFactor = 0x100002B;  // Odd, so that no two counts give th
 
 // The scenes own them.
 rt::WeakRef<rt::SceneObject> _sceneGo, _globalGo;
-const rt::StateReset reset([] { _sceneGo = _globalGo = nullptr; }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { _sceneGo = _globalGo = nullptr; });
 
 rt::Ref<rt::SceneObject> GetHelper(rt::WeakRef<rt::SceneObject>& known, const char* name, bool keepAcrossLoads) {
   if (auto helper = known.Lock()) return helper;

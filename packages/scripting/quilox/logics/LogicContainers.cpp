@@ -66,7 +66,9 @@ rt::Ref<IBasicLogicUnit> BaseLogicContainer::GetUnitOrComplain() const {
   return unit;
 }
 
+// An order in the meantime settles what a script that is held back would do by itself.
 void BaseLogicContainer::Run() {
+  _isHeldBack = false;
   rt::Ref<IBasicLogicUnit> unit = GetUnitOrComplain();
   if (!unit) return;
   if (unit->GetState() == LogicUnitState::Created)
@@ -77,11 +79,13 @@ void BaseLogicContainer::Run() {
 }
 
 void BaseLogicContainer::Pause() {
+  _isHeldBack = false;
   rt::Ref<IBasicLogicUnit> unit = GetUnitOrComplain();
   if (unit && unit->GetState() <= LogicUnitState::Paused) unit->Pause();
 }
 
 void BaseLogicContainer::Stop() {
+  _isHeldBack = false;
   if (rt::Ref<IBasicLogicUnit> unit = GetUnitOrComplain()) unit->Stop();
 }
 

@@ -20,12 +20,10 @@ struct LogicInfo {
 
 std::unordered_map<std::string, std::vector<LogicInfo>> _dict;
 rt::WeakRef<CentralizedLogicUnitRunnerScript> _runnerScript;
-const rt::StateReset reset(
-    [] {
-      LogicUnitMaster::Cleanup();
-      _runnerScript = nullptr;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  LogicUnitMaster::Cleanup();
+  _runnerScript = nullptr;
+});
 
 }  // namespace
 

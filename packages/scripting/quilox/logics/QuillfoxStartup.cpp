@@ -21,12 +21,10 @@ rt::Action<const rt::Ref<rt::Scene>&, const rt::Ref<rt::Scene>&> sceneListener;
 
 void StopFollowingScenes() { rt::SceneManager::ActiveSceneChanged.Remove(std::exchange(sceneListener, nullptr)); }
 
-const rt::StateReset reset(
-    [] {
-      isStarted = false;
-      StopFollowingScenes();
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  isStarted = false;
+  StopFollowingScenes();
+});
 
 // A game may put its own plug-ins in place of these.
 const rt::ModuleRelease release([](const rt::Module& module) {

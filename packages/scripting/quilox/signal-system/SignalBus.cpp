@@ -55,12 +55,10 @@ void UnProbeEverywhere(const SignalNode::Predicate& predicate) {
   bus.rootNode->UnProbeRecursive(predicate, removed);
 }
 
-const rt::StateReset reset(
-    [] {
-      UnProbeEverywhere([](const SignalListener&) { return true; });
-      bus.places.clear();
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  UnProbeEverywhere([](const SignalListener&) { return true; });
+  bus.places.clear();
+});
 
 SignalNode::Predicate OwnedBy(Owner owner) {
   return [owner](const SignalListener& listener) { return listener.refObj == owner; };

@@ -9,7 +9,7 @@
 namespace Kestrum::App::ModuleFiles {
 
 static std::map<std::string, rt::Task<>> running;
-static const rt::StateReset reset([] { running.clear(); }, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] { running.clear(); });
 
 rt::Task<> ForEachFile(std::string folder, bool isStreamingAssets, std::function<void(const std::string&)> place) {
   const size_t rootLength = SubAppManageUtil::NormalizePath(folder, isStreamingAssets).size();

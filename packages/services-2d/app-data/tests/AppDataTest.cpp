@@ -3,6 +3,7 @@
 #include "engine/core/text/Text.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
+#include "engine/lua/LuaEnvironment.h"
 #include "foundation/ksjson/KSJson.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/package-reader/PackageAssetsLoader.h"
@@ -296,6 +297,15 @@ TEST_F(AppDataTest, TheHostTellsOfItselfAndTheNetwork) {
   AppUtil::FreshNetworkType();
   EXPECT_EQ(Info::NetState, "无网络");
   EXPECT_EQ(AppUtil::UrlCombine("http://a/", {"/b/", "c"}), "http://a/b/c");
+}
+
+TEST_F(AppDataTest, ScriptsReadWhereGamesLieAndDoNotChooseIt) {
+  Info::GameDataPath = "/games";
+  const auto lua = rt::New<rt::LuaEnvironment>();
+  EXPECT_EQ(lua->DoString("return Kestrum.App.Info.GameDataPath").at(0).ToString(), "/games");
+  for (const char* name : {"GameDataPath", "GameRecordDataPath", "GamePath"})
+    EXPECT_THROW(lua->DoString("Kestrum.App.Info." + std::string(name) + " = '/photos'"), rt::LuaException) << name;
+  lua->Dispose();
 }
 
 }  // namespace app_data_test

@@ -66,12 +66,10 @@ struct Pool {
 
 Pool<AddressablesAsyncLoader> loaders;
 Pool<ResourceWebRequester> requesters;
-const rt::StateReset reset(
-    [] {
-      loaders = {};
-      requesters = {};
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  loaders = {};
+  requesters = {};
+});
 
 }  // namespace
 

@@ -122,6 +122,14 @@ TEST_F(ModuleAssetsTest, AssetsComeByAddressAndGoWithTheirCatalog) {
   EXPECT_EQ(Text("seed.txt"), "seed") << "a failed load is not kept";
 }
 
+TEST_F(ModuleAssetsTest, AnAddressMeansTheLatestModulesAssetWhateverWasLoadedBefore) {
+  EXPECT_EQ(Text("hello.txt", LoadType::Manual), "hello");
+  CatalogKit::RemoveCatalog("garden");
+  EXPECT_EQ(Text("hello.txt", LoadType::Manual), "common");
+  loop.Run(CatalogKit::LoadCatalogAsync(garden, "garden"));
+  EXPECT_EQ(Text("hello.txt"), "hello");
+}
+
 TEST_F(ModuleAssetsTest, AnotherTypeReplacesTheEntry) {
   auto sprite = Manager::LoadAssetAsync<rt::Sprite>("lamp.png");
   Finish(sprite);

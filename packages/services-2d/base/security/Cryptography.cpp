@@ -18,6 +18,7 @@ RT_CLASS(XxteaCryptograph, RT_BASES(Self::IDecryptor, Self::IEncryptor));
 
 namespace {
 
+// No secret: scripts are only enciphered in a build that turns that on, and such a build sets its own.
 constexpr const char* kDefaultKey = "qazj";
 
 std::map<ESecurity, rt::Ref<IEncryptor>> _encryptors;
@@ -31,13 +32,11 @@ rt::Ref<T> GetOrMake(std::map<ESecurity, rt::Ref<T>>& cache, ESecurity level) {
   return cipher;
 }
 
-const rt::StateReset reset(
-    [] {
-      std::exchange(_encryptors, {});
-      std::exchange(_decryptors, {});
-      XxteaCryptograph::key = kDefaultKey;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  std::exchange(_encryptors, {});
+  std::exchange(_decryptors, {});
+  XxteaCryptograph::key = kDefaultKey;
+});
 
 }  // namespace
 

@@ -41,7 +41,7 @@ const rt::Ref<DownloadStatistics>& DownloadStatistics::GetIns() {
   return ins;
 }
 
-static const rt::StateReset reset([] { DownloadStatistics::GetIns()->GetOnDataTraffic().Clear(); },
-                                  rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds,
+                                  [] { DownloadStatistics::GetIns()->GetOnDataTraffic().Clear(); });
 
 }  // namespace Kestrum::DownLoad::Default

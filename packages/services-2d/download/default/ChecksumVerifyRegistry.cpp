@@ -9,7 +9,7 @@
 namespace Kestrum::DownLoad::Default {
 
 static std::map<std::string, const rt::Type*> _registry;
-static const rt::StateReset reset(&ChecksumVerifyRegistry::Purge, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &ChecksumVerifyRegistry::Purge);
 
 void ChecksumVerifyRegistry::Register(const std::string& type, const rt::Type& verifierType, bool overwrite) {
   if (rt::IsBlank(type)) throw rt::ArgumentNullException("type");

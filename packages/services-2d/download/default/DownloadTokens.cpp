@@ -7,7 +7,7 @@
 namespace Kestrum::DownLoad::Default {
 
 static rt::Ref<rt::CancelSource> _masterTokenSource;
-static const rt::StateReset reset([] { _masterTokenSource = nullptr; }, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] { _masterTokenSource = nullptr; });
 
 DownloadTokens::DownloadTokens(rt::Ref<rt::CancelSource> operatorTokenSrc, int requestTimeout)
     : _requestTimeout(requestTimeout),

@@ -107,7 +107,8 @@ TEST_F(HostBridge, AHostThatFailsOrIsSilentGivesTheFallbacks) {
   host->Answer("ad/isInterstitialLoad", std::nullopt);
   EXPECT_FALSE(NativeProtocol::IsInterstitialLoad());
   host->AnswerRaw("a/b", "<html>");
-  EXPECT_THROW(OpenProtocol::Invoke("a/b"), rt::FormatException);
+  EXPECT_FALSE(OpenProtocol::Invoke("a/b").success);
+  EXPECT_TRUE(log.Contains("The host's reply is no JSON: kestrum://a/b"));
   EXPECT_FALSE(OpenProtocol::Invoke("").success);
 
   rt::HostApp::Set(nullptr);

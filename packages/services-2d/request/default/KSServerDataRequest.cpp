@@ -30,11 +30,9 @@ constexpr const char* kUnreadable = "无法获取状态及信息";
 
 // The requests that wait for their answers, by their keys.
 rt::OrderedMap<std::string, rt::Ref<KSServerDataRequest>> _requestingList;
-const rt::StateReset reset(
-    [] {
-      while (!_requestingList.empty()) rt::Ref(_requestingList.begin()->second)->Abort();
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  while (!_requestingList.empty()) rt::Ref(_requestingList.begin()->second)->Abort();
+});
 
 rt::Ref<Log::ILog> Logger() { return Log::LogManager::GetLogger<KSServerDataRequest>(); }
 

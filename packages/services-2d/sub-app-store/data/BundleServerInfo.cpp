@@ -20,7 +20,7 @@ using Parameters = IBundleServerInfo::Parameters;
 namespace {
 
 const std::string firstBaseUrl = IBundleServerInfo::DefaultBaseUrl;
-const rt::StateReset reset([] { IBundleServerInfo::DefaultBaseUrl = firstBaseUrl; }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { IBundleServerInfo::DefaultBaseUrl = firstBaseUrl; });
 
 std::string GetUrl(const std::string& path) {
   const std::string base = IBundleServerInfo::GetBaseUrl(2);

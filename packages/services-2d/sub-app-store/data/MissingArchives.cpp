@@ -30,11 +30,11 @@ int64_t SumSizes(const Archives& archives) {
   return sum;
 }
 
-Archives SubAppManageUtil::WillDownloadFiles(const std::string& subAppId, const std::string& resRoot) {
+Archives WillDownloadFiles(const std::string& subAppId, const std::string& resRoot) {
   return FindMissingArchives(BundleSubAppData::GetSubAppData(subAppId), ReadMergedRecord(subAppId, resRoot));
 }
 
-int SubAppManageUtil::GetModuleSizeByte(const std::string& subAppId, const std::string& resRoot) {
+int GetModuleSizeByte(const std::string& subAppId, const std::string& resRoot) {
   return int(std::min<int64_t>(SumSizes(WillDownloadFiles(subAppId, resRoot)), INT32_MAX));
 }
 

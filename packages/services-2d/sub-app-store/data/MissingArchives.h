@@ -12,4 +12,8 @@ BundleSubAppDataModel::Archives FindMissingArchives(const rt::Ref<SubAppModel>& 
 rt::Ref<SubAppSys::SubAppVersionInfo> ReadMergedRecord(const std::string& subAppId, const std::string& resRoot);
 int64_t SumSizes(const BundleSubAppDataModel::Archives& archives);
 
+// These two give the archives that the sub-app still lacks, with what waits for it counted as there, and their size.
+BundleSubAppDataModel::Archives WillDownloadFiles(const std::string& subAppId, const std::string& resRoot);
+int GetModuleSizeByte(const std::string& subAppId, const std::string& resRoot);
+
 }  // namespace Kestrum::App

@@ -12,7 +12,7 @@ RT_CLASS(BundleSubAppDownloader, RT_BASES(SubAppDownloadRun));
 static constexpr double kPause = 0.1;
 
 int64_t BundleSubAppDownloader::GetDownLoadFilesSize(const std::string& /*subAppId*/) const {
-  return SumSizes(SubAppManageUtil::WillDownloadFiles(_subAppId, _resRoot));
+  return SumSizes(WillDownloadFiles(_subAppId, _resRoot));
 }
 
 rt::Task<bool> BundleSubAppDownloader::Run() {

@@ -35,7 +35,7 @@ struct SpeedCheck {
 constexpr SpeedCheck SpeedCheckThresholds[] = {{5000, 102400}, {10000, 102400}, {20000, 102400}};
 
 size_t downloadStartIndex = 0;
-const rt::StateReset reset([] { downloadStartIndex = 0; }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { downloadStartIndex = 0; });
 
 rt::Ref<Log::ILog> Logger() { return Log::LogManager::GetLogger<Native>(); }
 

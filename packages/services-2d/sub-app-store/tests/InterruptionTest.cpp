@@ -4,6 +4,7 @@
 #include <csignal>
 #include <set>
 
+#include "services-2d/sub-app-store/data/MissingArchives.h"
 #include "services-2d/sub-app-store/tests/Shop.h"
 #include "tests/support/FileOperations.h"
 
@@ -122,7 +123,7 @@ class InterruptionTest : public Shop, public testing::WithParamInterface<std::tu
 };
 
 TEST_P(InterruptionTest, Errors) {
-  const auto needed = Files::WillDownloadFiles("garden", app / kGarden);
+  const auto needed = WillDownloadFiles("garden", app / kGarden);
   const int steps = int(needed.size()) * 2;
   for (int step = firstStep % steps; step < steps; step += kStride) {
     const bool isMissing = step % 2 == 0;

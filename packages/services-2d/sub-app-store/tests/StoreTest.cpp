@@ -2,6 +2,7 @@
 #include "engine/tasks/Turn.h"
 #include "engine/text/Json.h"
 #include "services-2d/sub-app-store/data/BundleServerInfo.h"
+#include "services-2d/sub-app-store/data/MissingArchives.h"
 #include "services-2d/sub-app-store/tests/Shop.h"
 
 namespace store_test {
@@ -46,11 +47,12 @@ TEST_F(StoreTest, AModuleIsFetchedPastBadAddressesAndThenNeedsNoUpdate) {
   }
 }
 
-TEST_F(StoreTest, EntriesStayInsideTheFolderAndBringNoRecord) {
+TEST_F(StoreTest, EntriesStayInsideTheFolderAndBringNeitherRecordNorCode) {
   const Content files{{"garden/entries.json", "1"},
                       {"catalog_ab.json", "1"},
                       {"other/x", "1"},
                       {"garden/empty/", ""},
+                      {"garden/Hotfix.DLL.bytes", "code"},
                       {"../evil", "1"},
                       {"garden/../../evil", "1"},
                       {"./app.version.json", R"({"KeyHashs":[{"Key":"en","FileHash":"claimed"}]})"}};
@@ -319,7 +321,7 @@ TEST_F(StoreTest, TheProductListHasVersionsAsNumbers) {
   EXPECT_NE(host->GetCalls("base/getRequest").at(0).find("5000000"), std::string::npos);
   EXPECT_EQ(BundleSubAppData::GetDataInfo("bare")->VersionCode, "1.0.0");
   EXPECT_EQ(BundleSubAppData::GetDataInfo("garden")->VersionCode, "3.2.1");
-  EXPECT_EQ(KeysOf(Files::WillDownloadFiles("garden", app / kGarden)), "base en");
+  EXPECT_EQ(KeysOf(WillDownloadFiles("garden", app / kGarden)), "base en");
   EXPECT_FALSE(Answer("{}", 1));
   EXPECT_EQ(General::GeneralBundleServerInfo::ConvertVersionToNumber("1.2.3.4.500"), 1020304);
   EXPECT_THROW(loop.Run(BundleSubAppData::RequestAsync("", "", "1.100.0", 1)), rt::ArgumentException);

@@ -53,10 +53,11 @@ std::string GetCacheFilePathInternal(const std::string& poolPath, const std::str
 }
 
 std::optional<MetaData> ReadMetaData(const std::string& path, const std::string& whose) {
-  if (!rt::File::Exists(path)) return {};
+  const auto bytes = rt::File::ReadIfThere(path);
+  if (!bytes) return {};
   int step = 1;
   try {
-    if (const std::string text = rt::File::ReadAllText(path); !rt::IsBlank(text)) {
+    if (const std::string text = rt::DecodeText(*bytes); !rt::IsBlank(text)) {
       ++step;
       const auto json = KSJson::Deserialize(text);
       ++step;

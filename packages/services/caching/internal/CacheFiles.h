@@ -29,7 +29,7 @@ struct MetaData {
   rt::TimeSpan expire{30 * rt::TimeSpan::kDay};
 };
 // Reads a metadata file. Returns nothing when the file is missing or damaged; damage is logged, with `whose` at the end
-// of the message.
+// of the message. Throws when it is there but cannot be read at the moment.
 std::optional<MetaData> ReadMetaData(const std::string& path, const std::string& whose);
 void WriteMetaData(const std::string& path, const rt::OrderedMap<std::string, rt::Box>& values);
 inline rt::Box TextOrNull(const std::string& text) { return text.empty() ? rt::Box() : rt::Box(text); }

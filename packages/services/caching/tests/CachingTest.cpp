@@ -148,6 +148,37 @@ TEST_F(Cache, AFullPoolLosesWhatWasUsedLongestAgo) {
   Read(Serve("/more", "x"));
   Restart();
   EXPECT_EQ(left(), "2000");
+  EXPECT_THROW(Read(Serve("/larger than the pool", std::string(1'000'001, 'x'))), ZQV::DL::DownloadErrorException);
+}
+
+// Loaders take a copy by its path, and phones note no uses by themselves.
+TEST_F(Cache, ACopyInUseStaysAndItsTimeNeverGoesBack) {
+  const std::string url = Serve("/a", "text"), path = NimboCaching::GetCachePath(url);
+  Read(url);
+  for (int use = 0; use < 3; ++use) {
+    rt::File::SetLastAccessTime(path, rt::File::GetLastAccessTime(path) - rt::TimeSpan::FromDays(20));
+    Restart();
+    EXPECT_TRUE(NimboCaching::GetCacheFile(url)->IsCached());
+  }
+  // As after a day on which the clock was wrong.
+  rt::File::SetLastAccessTime(path, DaysAgo(-5));
+  Read(url);
+  EXPECT_GT(rt::File::GetLastAccessTime(path), DaysAgo(-4));
+}
+
+TEST_F(Cache, APoolWhoseRecordCannotBeReadKeepsAll) {
+  const std::string url = Serve("/a", "text"), path = NimboCaching::GetCachePath(url);
+  const std::string record = folders / "cache/cachefiles/default/default.meta";
+  NimboCaching::GetPool("", "v1")->SetMaxCapacityInMB(7);
+  Read(url);
+  Restart();
+  auto holder = rt::New<rt::FileStream>(record, rt::FileMode::Open, rt::FileAccess::Read, rt::FileSharing::Exclusive);
+  NimboCaching::GetPool("", "v2")->SetMaxCapacityInMB(0);
+  EXPECT_EQ(Read(url), "text");
+  holder = nullptr;
+  Restart();
+  EXPECT_EQ(NimboCaching::GetPool("", "v1")->GetMaxCapacityInMB(), 7);
+  EXPECT_TRUE(rt::File::Exists(path));
 }
 
 TEST_F(Cache, APoolStartsEmptyAfterDamageOrANewChecksum) {

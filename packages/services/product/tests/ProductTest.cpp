@@ -302,9 +302,6 @@ TEST_F(ProductTest, AnswersWhatTheHostAsksOfEveryGame) {
   EXPECT_EQ(::ZQV::Aud::GetChannels().size(), 0u);
   EXPECT_EQ(rt::AudioOutput::GetVoiceCount(), 0);
 
-  rt::ScriptedHost::SendMessage("CommonCallback", "ScreenUpdate", R"({"screenWidth":2000,"screenHeight":1000})");
-  EXPECT_EQ(rt::Screen::Get().width, 2000);
-
   host->ClearCalls();
   ProductGlobal::ClearEverything();
   EXPECT_FALSE(root);

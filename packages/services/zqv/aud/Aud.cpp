@@ -11,7 +11,7 @@ namespace {
 bool _initialized = false;
 rt::Ref<Aud::IAudioChannelManager> mAudioManager;
 rt::Ref<Aud::IAudioLoader> defaultAudioLoader;
-const rt::StateReset reset(&Aud::ClearEverything, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, &Aud::ClearEverything);
 
 bool IsReady() { return Aud::CheckInit() && mAudioManager; }
 }  // namespace

@@ -116,6 +116,6 @@ void Cast::ClearEverything() {
   m_DeadHashs.clear();
 }
 
-static const rt::StateReset reset(&Cast::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &Cast::ClearEverything);
 
 }  // namespace ZQV

@@ -186,6 +186,6 @@ void Cheat::ClearEverything() {
   if (auto provider = std::exchange(_provider, nullptr)) provider->Clear();
 }
 
-static const rt::StateReset reset(&Cheat::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &Cheat::ClearEverything);
 
 }  // namespace ZQV

@@ -195,12 +195,10 @@ rt::Ref<rt::AudioClip> DownloadDetailExtensions::ResultAudio(const rt::Ref<DL::I
 
 static auto Settings() { return std::tie(DL::defaultRequestTimeout, DL::downloadBufferSize, DL::defaultThreadCount); }
 static const std::tuple<float, int, int> usualSettings = Settings();
-static const rt::StateReset reset(
-    [] {
-      DL::ClearEverything();
-      _wasUsed = false;
-    },
-    rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  DL::ClearEverything();
+  _wasUsed = false;
+});
 static const rt::StateReset gameReset([] { Settings() = usualSettings; });
 
 }  // namespace ZQV

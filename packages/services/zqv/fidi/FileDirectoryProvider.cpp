@@ -266,7 +266,8 @@ rt::Task<> FileDirectoryProvider::MoveAsync(const std::string& from, const std::
   return rt::RunOnWorker([from, to] { FileCopier::Move(from, to); });
 }
 
-const rt::StateReset FileDirectoryProvider::_reset(
-    [] { _streamingAssetsPath = _persistantDataPath = _tempCachePath = ""; }, rt::Until::ProcessEnds);
+const rt::StateReset FileDirectoryProvider::_reset(rt::Until::ProcessEnds, [] {
+  _streamingAssetsPath = _persistantDataPath = _tempCachePath = "";
+});
 
 }  // namespace ZQV

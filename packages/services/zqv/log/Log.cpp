@@ -75,7 +75,7 @@ void Log::ClearEverything() {
   _screenPrinter = nullptr;
 }
 
-static const rt::StateReset reset(&Log::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &Log::ClearEverything);
 static const rt::StateReset gameReset([] { Log::GlobalEnabled = true; });
 
 }  // namespace ZQV

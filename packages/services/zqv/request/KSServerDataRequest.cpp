@@ -292,13 +292,11 @@ void KSServerDataRequest::ClearEverything() {
   _logger = nullptr;
 }
 
-static const rt::StateReset reset(
-    [] {
-      // The region is dropped without being written.
-      _region = nullptr;
-      KSServerDataRequest::ClearEverything();
-      _serverMode = 0;
-    },
-    rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  // The region is dropped without being written.
+  _region = nullptr;
+  KSServerDataRequest::ClearEverything();
+  _serverMode = 0;
+});
 
 }  // namespace Kestrum::Nimbo::Product

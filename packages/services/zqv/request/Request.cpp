@@ -115,7 +115,8 @@ bool Request::Route(const std::string& url, rt::Ref<KSJsonObject>& data, const R
   try {
     data = KSJson::Deserialize(*text);
   } catch (const ::Kestrum::Brio::KSJsonDeserializeException&) {
-    rt::LogWarning("路由：" + url + ", 返回的data数据:[" + *text + "]不是标准的json字符串，为了兼容性将其转为字符串.");
+    // Without the data: it may be the child's id.
+    rt::LogWarning("路由：" + url + ", 返回的data数据不是标准的json字符串，为了兼容性将其转为字符串.");
     data = rt::New<KSJsonObject>(*text);
   }
   return true;
@@ -142,6 +143,6 @@ void Request::ClearEverything() {
   _serverRequestManager = nullptr;
 }
 
-static const rt::StateReset reset(&Request::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &Request::ClearEverything);
 
 }  // namespace ZQV

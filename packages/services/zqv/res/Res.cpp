@@ -106,6 +106,6 @@ void Res::ClearEverything() {
   rt::Log("[ZQV] ClearEverything: Res");
 }
 
-static const rt::StateReset reset(&Res::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &Res::ClearEverything);
 
 }  // namespace ZQV

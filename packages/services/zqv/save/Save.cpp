@@ -80,6 +80,6 @@ void Save::ClearEverything() {
   _encrptionProvider = nullptr;
 }
 
-static const rt::StateReset reset(&Save::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &Save::ClearEverything);
 
 }  // namespace ZQV

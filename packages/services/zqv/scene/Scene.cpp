@@ -67,7 +67,7 @@ rt::Task<> GoRootAsync(Scene::Animation animation) {
 rt::Task<> OrBack(rt::Task<> run) {
   co_await run.End();
   const bool isNowhere = run.GetError() && rt::SceneManager::GetActiveScene()->GetName() == Session::kLoadingScene;
-  const auto before = isNowhere && _gobackMan && !Scene::IsSwitching() ? _gobackMan->GetCurrent() : nullptr;
+  const auto before = isNowhere && _gobackMan && !Scene::HasSession() ? _gobackMan->GetCurrent() : nullptr;
   const auto game = ISubApps::Current ? ISubApps::Current->GetCurrentSubApp() : nullptr;
   // Whoever launches another game leads back from it.
   if (before && game && game->GetAppId() == before->GetAppId())
@@ -245,13 +245,11 @@ static const rt::ModuleRelease release([](const rt::Module& module) {
   // The switch in which the game ends has them too.
   if (auto own = rt::Cast<Impl::Scene::Nimbo::SceneSwitchSessionBase>(_currentSession)) own->LetGoOf(module);
 });
-static const rt::StateReset reset(
-    [] {
-      Scene::ClearEverything();
-      _wasUsed = false;
-      _defaultMinLoadingSceneStayTime = 1;
-      _defaultAnimation = nullptr;
-    },
-    rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  Scene::ClearEverything();
+  _wasUsed = false;
+  _defaultMinLoadingSceneStayTime = 1;
+  _defaultAnimation = nullptr;
+});
 
 }  // namespace ZQV

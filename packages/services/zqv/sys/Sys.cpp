@@ -54,6 +54,6 @@ void Sys::ClearEverything() {
   _misc = nullptr;
 }
 
-static const rt::StateReset reset(&Sys::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &Sys::ClearEverything);
 
 }  // namespace ZQV

@@ -72,6 +72,6 @@ void TempData::ClearEverything() {
   _provider = nullptr;
 }
 
-static const rt::StateReset reset(&TempData::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &TempData::ClearEverything);
 
 }  // namespace ZQV

@@ -15,7 +15,6 @@ class GADSubAppDownloadWrapper : public rt::Object, public ISubAppDownloadModule
   int64_t GetSizeTotal() const override { return _sizeTotal; }
   bool GetNoServerData() const override { return !_isFromStore && _mainPartDownloader->GetNoServerData(); }
   std::string GetStage() const override { return _stage; }
-  bool CheckPlayable(const Data& data) const override { return _mainPartDownloader->CheckPlayable(data); }
   rt::Task<bool> CheckDelivered(rt::CancelToken token) override;
   void AddAnalyticsInfo(AnalyticsInfo&) const override {}
   rt::Task<> StartDownload(rt::CancelToken token, Progress progress) override;

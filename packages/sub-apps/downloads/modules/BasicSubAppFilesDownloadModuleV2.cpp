@@ -15,6 +15,7 @@
 #include "services/zqv/fidi/FiDi.h"
 #include "services/zqv/log/Log.h"
 #include "services/zqv/sys/Sys.h"
+#include "sub-apps/downloads/modules/BasicSubAppFilesDownloadModule.h"
 #include "sub-apps/downloads/modules/internal/ModuleSteps.h"
 
 namespace App::Main {
@@ -304,7 +305,7 @@ void BasicSubAppFilesDownloadModuleV2::TryChangeDownloadStartIndex(const std::ex
     DL::ErrorType type = e.GetErrorType();
     if (type != Timeout && type != HttpError && type != NetworkError && type != TooSlow) return;
     if (!HasNetwork()) return;
-    static const rt::StateReset reset([] { downloadStartIndex = 0; }, rt::Until::ProcessEnds);
+    static const rt::StateReset reset(rt::Until::ProcessEnds, [] { downloadStartIndex = 0; });
     ++downloadStartIndex;
     Log::Info("修改默认下载索引,当前值为：" + std::to_string(downloadStartIndex));
   });
@@ -328,5 +329,6 @@ rt::Task<> BasicSubAppFilesDownloadModuleV2::UnzipFile(rt::Ref<rt::Archive> arch
 
 RT_CLASS(ISubAppDownloadModule);
 RT_CLASS(BasicSubAppFilesDownloadModuleV2, RT_BASES(ISubAppDownloadModule));
+RT_CLASS(BasicSubAppFilesDownloadModule, RT_BASES(BasicSubAppFilesDownloadModuleV2));
 
 }  // namespace App::Main

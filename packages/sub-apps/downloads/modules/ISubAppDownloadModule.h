@@ -26,8 +26,6 @@ class ISubAppDownloadModule : public rt::Interface {
   virtual rt::Task<> StartDownload(rt::CancelToken token, Progress progress) = 0;
   // "getFiles", "downloading", "unzipping" or "success"; empty before there is one.
   virtual std::string GetStage() const = 0;
-  // Returns whether the sub-app is playable as far as this module's content goes.
-  virtual bool CheckPlayable(const Data& data) const = 0;
   // Returns whether what was asked for is there now and can be used. It is asked after a run that fetched something.
   virtual rt::Task<bool> CheckDelivered(rt::CancelToken token) = 0;
   // Adds what the module has to say to the record of the download.

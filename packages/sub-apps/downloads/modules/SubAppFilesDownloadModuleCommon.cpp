@@ -74,18 +74,21 @@ rt::Task<> SubAppFilesDownloadModuleCommon::StartDownload(rt::CancelToken token,
   co_await BasicSubAppFilesDownloadModuleV2::StartDownload(token, progress);
   if (!_subAppModel) co_return;
   // A download that was interrupted goes on where it was, as long as the server offers the archive.
-  Resources missing;
-  const FileHashes record = ReadRecord();
-  auto addMissing = [&](const rt::Ref<KeyResourceModel>& part) {
-    if (!part) return;
-    auto recorded = record.find(part->Key);
-    if (recorded == record.end() || !rt::EqualsIgnoringCase(recorded->second, part->FileHash)) missing.push_back(part);
-  };
-  addMissing(_subAppModel->DefaultResource);
-  addMissing(_subAppModel->CodeResource);
-  for (const Resources* parts : {&_subAppModel->LangResources, &_subAppModel->SegmentResources})
-    for (const auto& part : *parts) addMissing(part);
-  rt::Guarded([&] { DeleteTemporaryFiles(missing); });
+  rt::Guarded([&] {
+    const FileHashes record = ReadRecord();
+    Resources missing;
+    auto addMissing = [&](const rt::Ref<KeyResourceModel>& part) {
+      if (!part) return;
+      auto recorded = record.find(part->Key);
+      if (recorded == record.end() || !rt::EqualsIgnoringCase(recorded->second, part->FileHash))
+        missing.push_back(part);
+    };
+    addMissing(_subAppModel->DefaultResource);
+    addMissing(_subAppModel->CodeResource);
+    for (const Resources* parts : {&_subAppModel->LangResources, &_subAppModel->SegmentResources})
+      for (const auto& part : *parts) addMissing(part);
+    DeleteTemporaryFiles(missing);
+  });
 }
 
 bool SubAppFilesDownloadModuleCommon::IsStillUnpacked(const KeyFilePair& file) const {
@@ -146,9 +149,7 @@ SubAppFilesDownloadModuleCommon::FileHashes SubAppFilesDownloadModuleCommon::Rea
 }
 SubAppFilesDownloadModuleCommon::FileHashes SubAppFilesDownloadModuleCommon::ReadOffered() const {
   FileHashes hashes = ReadRecord();
-  if (!_managementData->GetExists())
-    for (const auto& [key, hash] : FileHashes(hashes))
-      if (hash != SubAppManUtil::UNFINISHED_HASH && !IsOffered(key, hash)) hashes.erase(key);
+  if (!_managementData->GetExists()) InstallPlan::KeepOffered(hashes, _subAppModel);
   return hashes;
 }
 void SubAppFilesDownloadModuleCommon::WriteRecord(FileHashes hashes) {
@@ -156,22 +157,9 @@ void SubAppFilesDownloadModuleCommon::WriteRecord(FileHashes hashes) {
   _managementData->GetIntegrityFileHashes() = std::move(hashes);
 }
 
-void SubAppFilesDownloadModuleCommon::Forget(FileHashes& hashes, const std::string& key) const {
-  const auto& package = _managementData->GetEmbededStructInfoFirst();
-  if (package && package->IsEmbeddedResource(key))
-    hashes[key] = SubAppManUtil::UNFINISHED_HASH;
-  else
-    hashes.erase(key);
-}
-
-bool SubAppFilesDownloadModuleCommon::IsOffered(const std::string& key, const std::string& hash) const {
-  auto resource = _subAppModel ? _subAppModel->GetResourceByFullName(key) : nullptr;
-  return resource && rt::EqualsIgnoringCase(resource->FileHash, hash);
-}
-
 void SubAppFilesDownloadModuleCommon::RemoveIntegrityForKey(const KeyFilePair& file) {
   FileHashes hashes = ReadRecord();
-  Forget(hashes, file.key);
+  InstallPlan::Forget(hashes, _managementData, file.key);
   WriteRecord(std::move(hashes));
 }
 void SubAppFilesDownloadModuleCommon::SaveIntegrityForKey(const KeyFilePair& file) {

@@ -1,5 +1,6 @@
 #pragma once
 #include "sub-apps/downloads/modules/BasicSubAppFilesDownloadModuleV2.h"
+#include "sub-apps/downloads/modules/InstallPlan.h"
 #include "sub-apps/server-data/BundleSubAppDataModel.h"
 #include "sub-apps/sub-app-system/registry/FolderChange.h"
 
@@ -49,10 +50,6 @@ class SubAppFilesDownloadModuleCommon : public BasicSubAppFilesDownloadModuleV2 
   // The same, but of a sub-app that never became whole only that which the server still offers.
   FileHashes ReadOffered() const;
   void WriteRecord(FileHashes hashes);
-  // Takes a part out of a record. One that lies in the package too is marked instead, or that would count for it.
-  void Forget(FileHashes& hashes, const std::string& key) const;
-  // Whether the server offers the part with this hash.
-  bool IsOffered(const std::string& key, const std::string& hash) const;
   rt::Task<> WaitForOthers(rt::CancelToken token);
   // What the server says about the sub-app. It may come after this module was made.
   const rt::Ref<SubAppModel>& FindModel();

@@ -34,56 +34,42 @@ static bool IsOfOfferedVersion(const SubAppStructInfo& structure, const SubAppMo
   });
 }
 
-bool SubAppMainPartDownloader::CheckPlayable(const Data& data) const {
-  return data->CheckPlayable(CheckAccuracy::Medium, SegmentsDownloadPolicy::None);
-}
-
 rt::Task<bool> SubAppMainPartDownloader::CheckNoServerData(rt::CancelToken) {
-  _managementData->RefreshInfo();
   auto model = FindModel();
   auto isOffered = [](const auto& resource) { return resource && !resource->DownloadUrls.empty(); };
   co_return !model || !isOffered(model->DefaultResource) || !isOffered(model->CodeResource);
 }
 
 rt::Task<Resources> SubAppMainPartDownloader::GetDownloadFiles(rt::CancelToken token) {
-  if (!_subAppModel) co_return Resources();
-  // The list would leave such a part out, and the other one would be installed alone.
-  if (SubAppDataModelHelper::CheckServerDataVersionResult(_subAppModel, _managementData) > 0 &&
-      !(SubAppModel::IsValidResource(_subAppModel->CodeResource) &&
-        SubAppModel::IsValidResource(_subAppModel->DefaultResource)))
-    throw DL::DownloadErrorException(DL::ErrorType::DataEmpty, "代码或基础资源没有校验码或大小，拒绝下载");
-  Resources files = co_await _subAppModel->GetDownloadFilesSafe(_lang, _managementData, IncludeAllSegments, token);
-  if (!CostsOwnLanguage()) co_return files;
-  for (const auto& file : co_await _subAppModel->GetDownloadFilesSafe("", _managementData, false, token)) {
-    auto isIt = [&](const auto& other) { return other->Key == file->Key; };
-    if (std::ranges::none_of(files, isIt)) files.push_back(file);
+  co_await WaitForOthers(token);
+  _managementData->RefreshInfo();
+  if (!_managementData->IsRead())
+    throw DL::DownloadErrorException(DL::ErrorType::StorageIOError, "暂时无法读取已安装的子包：" + _subAppId);
+  _structText.clear();
+  const FileHashes record = _managementData->GetIntegrityFileHashes();
+  InstallPlan plan = InstallPlan::Make(GetSituation(record, nullptr));
+  if (!plan.fetch.empty()) {
+    co_await DownloadStructFile(token);
+    plan = InstallPlan::Make(GetSituation(record, SubAppStructInfo::TryParse(_structText)));
   }
-  co_return files;
+  if (!plan.refusal.empty()) throw DL::DownloadErrorException(DL::ErrorType::DataEmpty, plan.refusal);
+  co_return plan.fetch;
 }
 
-bool SubAppMainPartDownloader::CostsOwnLanguage() const {
-  const std::string own = ::ZQV::Sys::GetInfo()->GetLanguage();
-  return _lang != own && SubAppDataModelHelper::CheckServerDataVersionResult(_subAppModel, _managementData) > 0 &&
-         (_managementData->GetIntegrityFileHashes().contains(own) || _managementData->IsCurrentInPackage(own));
+InstallPlan::Situation SubAppMainPartDownloader::GetSituation(FileHashes record, InstallPlan::Structure next) const {
+  return {_subAppModel,      _managementData, std::move(record), std::move(next), _lang,
+          ::ZQV::Sys::GetInfo()->GetLanguage(), IncludeAllSegments};
 }
 
 rt::Task<> SubAppMainPartDownloader::CheckArchives(std::vector<OpenedArchive> archives, rt::CancelToken token) {
   co_await SubAppFilesDownloadModuleCommon::CheckArchives(archives, token);
-  co_await DownloadStructFile(token);
   if (_structText.empty() && !CanDoWithoutStructFile(archives))
     throw DL::DownloadErrorException(DL::ErrorType::DataEmpty, "服务器没有提供app.struct.json文件");
-  if (_structText.empty()) co_return;
-  std::vector<std::string> languages = {_lang};
-  if (CostsOwnLanguage()) languages.push_back(::ZQV::Sys::GetInfo()->GetLanguage());
-  for (const std::string& language : languages)
-    if (!WillHaveLanguage(*SubAppStructInfo::TryParse(_structText), language))
-      throw DL::DownloadErrorException(DL::ErrorType::DataEmpty, "服务器没有提供新版本的语言资源：" + language);
 }
 
 rt::Task<> SubAppMainPartDownloader::DownloadStructFile(rt::CancelToken token) {
   std::string target = rt::Path::Combine(_targetDir, SubAppStructInfo::FILE_NAME);
   std::exception_ptr error;
-  _structText.clear();
   for (const std::string& url : _subAppModel->StructFileUrls) {
     ::ZQV::Log::Info("正在下载app.struct.json文件, url:" + url + ", dir:" + target);
     for (int i = 0; i < structFileTries; ++i) {
@@ -119,21 +105,6 @@ bool SubAppMainPartDownloader::CanDoWithoutStructFile(const std::vector<OpenedAr
          });
 }
 
-bool SubAppMainPartDownloader::WillHaveLanguage(const SubAppStructInfo& next, const std::string& language) const {
-  const std::string x2 = next.GetFileHash(language, true), x4 = next.GetFileHash(language, false);
-  if (x2.empty() || std::ranges::find(next.languages, language) == next.languages.end()) return true;
-  // It may have come with an archive of another name.
-  auto isIt = [&](const KeyFilePair& file) { return file.key == language || IsOffered(language, file.hash); };
-  if (std::ranges::any_of(GetDownloadedFiles(), isIt)) return true;
-  const FileHashes& record = _managementData->GetIntegrityFileHashes();
-  if (record.contains(language))
-    return next.CheckHashMatches(language, record.at(language)) || IsOffered(language, record.at(language));
-  const auto& installed = _managementData->GetStructInfo();
-  const auto& package = _managementData->GetEmbededStructInfoFirst();
-  return installed && installed->IsPartial() &&
-         (package->IsPresetHash(language, x2) || package->IsPresetHash(language, x4));
-}
-
 rt::Task<> SubAppMainPartDownloader::UnpackAll(std::vector<OpenedArchive> archives, Resources files, Progress progress,
                                                rt::CancelToken token) {
   const rt::Task<> replacement = Replace(std::move(archives), std::move(files), progress, token);
@@ -160,7 +131,12 @@ rt::Task<> SubAppMainPartDownloader::Replace(std::vector<OpenedArchive> archives
     co_await update->Drop();
     preparation.GetResult();
   }
-  const bool isReady = update->SetReady(GetChanges(before, *update, files));
+  const FileHashes now = ReadRecord();
+  FileHashes record = now;
+  // New code that was unpacked in place has marked it, and may have come alone.
+  if (before.contains(baseKey)) record[baseKey] = before.at(baseKey);
+  const auto next = SubAppManUtil::ReadStructureInfo(update->GetFilesFolder());
+  const bool isReady = update->SetReady(now, InstallPlan::RecordAfter(GetSituation(record, next), files));
   MarkUnfinished(baseKey);
   if (!isReady || !co_await update->Finish()) {
     co_await update->Drop();
@@ -205,33 +181,6 @@ rt::Task<> SubAppMainPartDownloader::UnpackInPlace(OpenedArchive opened, Progres
   unpacking.GetResult();
 }
 
-SubAppFilesDownloadModuleCommon::FileHashes SubAppMainPartDownloader::GetChanges(const FileHashes& original,
-                                                                                 const PreparedUpdate& update,
-                                                                                 const Resources& files) const {
-  const FileHashes before = ReadRecord();
-  FileHashes after = ReadOffered();
-  // New code that was unpacked in place has marked it, and may have come alone.
-  if (original.contains(baseKey)) after[baseKey] = original.at(baseKey);
-  for (const KeyFilePair& file : GetDownloadedFiles()) {
-    after[file.key] = file.hash;
-    // Parts with the same hash have come with it.
-    for (const auto& other : files)
-      if (!file.hash.empty() && other->FileHash == file.hash) after[other->Key] = file.hash;
-  }
-  const bool bringsStructure =
-      rt::File::Exists(rt::Path::Combine(update.GetFilesFolder(), SubAppStructInfo::FILE_NAME));
-  ForgetOutdatedLanguages(after, bringsStructure ? update.GetFilesFolder() : _targetDir);
-
-  FileHashes changes;
-  for (const auto& [key, hash] : before)
-    if (!after.contains(key)) changes[key] = PreparedUpdate::REMOVED;
-  for (const auto& [key, hash] : after)
-    if (!before.contains(key) || before.at(key) != hash) changes[key] = hash;
-  // While the files change places it says that the sub-app is unfinished.
-  changes[baseKey] = after.contains(baseKey) ? after.at(baseKey) : PreparedUpdate::REMOVED;
-  return changes;
-}
-
 void SubAppMainPartDownloader::MarkUnfinished(const std::string& key) {
   SaveIntegrityForKey({.key = key, .hash = SubAppManUtil::UNFINISHED_HASH});
 }
@@ -246,16 +195,6 @@ void SubAppMainPartDownloader::SaveStructFile(const std::string& folder) const {
     text = rt::ToJson(info);
   }
   rt::File::ReplaceAllText(rt::Path::Combine(folder, SubAppStructInfo::FILE_NAME), text);
-}
-
-void SubAppMainPartDownloader::ForgetOutdatedLanguages(FileHashes& hashes, const std::string& structureFolder) const {
-  rt::Ref<SubAppStructInfo> structure = SubAppManUtil::ReadStructureInfo(structureFolder);
-  if (!structure) return;
-  for (const std::string& language : structure->languages) {
-    if (!hashes.contains(language)) continue;
-    const std::string hash = hashes.at(language);
-    if (!structure->CheckHashMatches(language, hash) && !IsOffered(language, hash)) Forget(hashes, language);
-  }
 }
 
 void SubAppMainPartDownloader::SaveCacheInfo() { _managementData->RefreshInfo(); }

@@ -18,7 +18,6 @@ class SubAppMainPartDownloader : public SubAppFilesDownloadModuleCommon {
 
   std::string GetName() const override { return "MainPart"; }
   float GetTotalProgressShare() const override { return 0.7f; }
-  bool CheckPlayable(const Data& data) const override;
 
  protected:
   rt::Task<bool> CheckNoServerData(rt::CancelToken token) override;
@@ -38,18 +37,11 @@ class SubAppMainPartDownloader : public SubAppFilesDownloadModuleCommon {
   rt::Task<> Prepare(rt::Ref<PreparedUpdate> update, std::vector<OpenedArchive> archives, Progress progress,
                      rt::CancelToken token);
   rt::Task<> UnpackInPlace(OpenedArchive opened, Progress progress, rt::CancelToken token);
-  // What the update changes in the record. `original` is that from before it began.
-  FileHashes GetChanges(const FileHashes& original, const PreparedUpdate& update, const Resources& files) const;
+  InstallPlan::Situation GetSituation(FileHashes record, InstallPlan::Structure next) const;
   rt::Task<> DownloadStructFile(rt::CancelToken token);
   // Whether the installed structure will do for the archives that came, or one of them brings another.
   bool CanDoWithoutStructFile(const std::vector<OpenedArchive>& archives) const;
-  // Whether an update that was asked for in another language would end what can be played in the device's.
-  bool CostsOwnLanguage() const;
-  // Whether the next version can be played in that language. The server may have got its other parts first.
-  bool WillHaveLanguage(const ::Kestrum::Nimbo::SubAppSys::SubAppStructInfo& next, const std::string& language) const;
   void MarkUnfinished(const std::string& key);
-  // Takes out what belongs to another version than the structure file in that folder.
-  void ForgetOutdatedLanguages(FileHashes& hashes, const std::string& structureFolder) const;
 
   std::string _structText;  // empty when the server has none
 };

@@ -24,9 +24,6 @@ SubAppSegmentsDownloader::SubAppSegmentsDownloader(std::string appId, std::vecto
   if (Segments.empty()) throw rt::ArgumentNullException("segmentNames");
 }
 
-bool SubAppSegmentsDownloader::CheckPlayable(const Data& data) const {
-  return data->CheckPlayableAll(Segments, CheckAccuracy::Medium, false);
-}
 rt::Task<bool> SubAppSegmentsDownloader::CheckNoServerData(rt::CancelToken) {
   auto model = FindModel();
   co_return !model || !OffersAll(*model, Segments);
@@ -59,9 +56,6 @@ const std::vector<std::string>& SubAppExtraSegmentsDownloader::GetSegments() {
   if (!_segments && model && !model->HasTag(SegmentsDownloadUtil::TAG_SPECIAL_SEGMENTS)) _segments.emplace();
   if (!_segments) _segments = SegmentsDownloadUtil::GetPolicySegmentsComplex(_subAppId, SegmentsDownloadPolicy, true);
   return *_segments;
-}
-bool SubAppExtraSegmentsDownloader::CheckPlayable(const Data& data) const {
-  return data->CheckPlayable(CheckAccuracy::Medium, SegmentsDownloadPolicy);
 }
 rt::Task<bool> SubAppExtraSegmentsDownloader::CheckNoServerData(rt::CancelToken) {
   auto model = FindModel();

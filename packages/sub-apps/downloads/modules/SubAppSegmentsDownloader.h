@@ -14,7 +14,6 @@ class SubAppSegmentsDownloader : public SubAppFilesDownloadModuleCommon {
 
   std::string GetName() const override { return "Segments"; }
   float GetTotalProgressShare() const override { return 0.3f; }
-  bool CheckPlayable(const Data& data) const override;
 
  protected:
   rt::Task<bool> CheckNoServerData(rt::CancelToken token) override;
@@ -50,7 +49,6 @@ class SubAppExtraSegmentsDownloader : public SubAppFilesDownloadModuleCommon {
 
   std::string GetName() const override { return "ExtraSegments"; }
   float GetTotalProgressShare() const override { return 0.2f; }
-  bool CheckPlayable(const Data& data) const override;
 
  protected:
   rt::Task<bool> CheckNoServerData(rt::CancelToken token) override;

@@ -42,6 +42,18 @@ TEST_F(InstallTest, AMissingSubAppInstalls) {
   }
 }
 
+// A child may tap a game before the server has told the app about it.
+TEST_F(InstallTest, ARequestWaitsForTheServersDataWhateverItsSegments) {
+  Publish({"hall"}, "1.0.0");
+  for (Policy policy : {Policy::None, Policy::Minimal}) {
+    StartApp();
+    auto entry = queue->AddDownload(DownloadOptions::ForSubApp("hall", false, Mode::Manual, {}, {}, policy), false);
+    EXPECT_TRUE(Finish(entry)) << int(policy) << " " << rt::ToText(entry->GetException());
+    SubAppMan::Delete("hall");
+    App::Main::SubAppDataService::DeleteCache();
+  }
+}
+
 TEST_F(InstallTest, AManualRequestDisplacesAnAutomaticOneThatGoesOnLater) {
   Publish({"hall", "pool"}, "1.0.0");
   StartApp();

@@ -31,7 +31,7 @@ class OwnModule : public App::Main::BasicSubAppFilesDownloadModule {
   rt::Task<App::Main::Resources> GetDownloadFiles(rt::CancelToken) override { co_return _files; }
   void RemoveIntegrityFiles() override { steps += "remove "; }
   void SaveCacheInfo() override { steps += "save "; }
-  void WriteIntegrityFiles() override { steps += "write"; }
+  void WriteIntegrityFiles() override { steps += "write "; }
 
  private:
   const App::Main::Resources _files;
@@ -197,7 +197,7 @@ TEST_F(ModulesTest, AGamesOwnModuleFetchesAndUnpacksByItself) {
   std::vector<float> progress;
   const rt::Action<float> report = [&](float value) { progress.push_back(value); };
   loop.Run(module->StartDownload({}, report), 20000);
-  EXPECT_EQ(module->steps, "remove save write");
+  EXPECT_EQ(module->steps, "remove write save ");
   EXPECT_EQ(module->GetStage(), "success");
   EXPECT_EQ(module->GetFileDownloaded(), 2);
   EXPECT_EQ(module->GetSizeTotal(), parts[0]->FileSize + parts[1]->FileSize);
@@ -205,7 +205,6 @@ TEST_F(ModulesTest, AGamesOwnModuleFetchesAndUnpacksByItself) {
   for (const char* part : {"default", "code"})
     for (const std::string& file : FilesOf(part)) EXPECT_EQ(Text("own/" + file), Content(file, "1.0.0"));
   EXPECT_TRUE(rt::Directory::GetFiles(Folder() / "cache/dl_temp").empty());
-  EXPECT_THROW(module->CheckPlayable(nullptr), rt::NotImplementedException);
 
   parts[1]->FileHash = "";
   EXPECT_THROW(loop.Run(New<OwnModule>(parts, Data("own"))->StartDownload({}, {}), 20000),

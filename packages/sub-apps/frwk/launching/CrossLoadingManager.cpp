@@ -28,6 +28,6 @@ ZQV::Scene::Animation CrossLoadingManager::MakeDaemonAnimation() {
   return type ? rt::Cast<ZQV::Scene::ISwitchSceneAnimation>(domain->CreateInstance(*type)) : nullptr;
 }
 
-static const rt::StateReset reset(&CrossLoadingManager::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &CrossLoadingManager::ClearEverything);
 
 }  // namespace Ferrowick

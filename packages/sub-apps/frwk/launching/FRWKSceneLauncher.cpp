@@ -99,6 +99,6 @@ void FRWKSceneLauncher::ClearEverything() {
 void FRWKSceneLauncher::Install() { SubAppSys::ISceneLauncher::Current = rt::New<Launcher>(); }
 void FRWKSceneLauncher::Uninstall() { SubAppSys::ISceneLauncher::Current = nullptr; }
 
-static const rt::StateReset reset(&FRWKSceneLauncher::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &FRWKSceneLauncher::ClearEverything);
 
 }  // namespace Ferrowick

@@ -51,6 +51,6 @@ rt::Ref<SScene> FRWKTunnel::GetCurrentScene() {
   return SSubScene::GetHasCurrent() ? SSubScene::__currentScene__ : SWorld::GetCurrentScene();
 }
 
-static const rt::StateReset reset(&FRWKStartup::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &FRWKStartup::ClearEverything);
 
 }  // namespace Ferrowick

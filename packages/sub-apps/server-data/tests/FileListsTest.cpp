@@ -169,6 +169,20 @@ TEST_F(CheckerTest, ASegmentWithoutFilesIsNotInstalled) {
   EXPECT_TRUE(hall->GetIntegrityFileHashes().contains("default[s$later]"));
 }
 
+TEST_F(CheckerTest, AnIndonesianSegmentMayLieInEitherFolder) {
+  phone->language = "id";
+  for (const char* code : {"id", "in"}) {
+    EmptyDisk();
+    Install("subapp/hall", "1.0.0");
+    Folder().Write("data/subapp/hall/app.struct.json",
+                   R"({"languages":["id"],"langSegmentKeys":["song"],"langSegmentValues":[-1]})");
+    Folder().Write("data/subapp/hall/integrity.dat", R"({"default":"A0","default[s$song]":"S1","id[s$song]":"S2"})");
+    Folder().Write("data/subapp/hall/segments/song/tune", "la");
+    Folder().Write(std::string("data/subapp/hall/res#lang_") + code + "/segments/id_song/words", "la");
+    EXPECT_TRUE(StartHall()->CheckIsInstalled("song", CheckAccuracy::Medium, false)) << code;
+  }
+}
+
 TEST_F(CheckerTest, LaunchOptionsNameTheSegmentsOfAPolicy) {
   Install("subapp/hall", "1.0.0");
   Folder().Write("data/subapp/hall/launchOptions.json",

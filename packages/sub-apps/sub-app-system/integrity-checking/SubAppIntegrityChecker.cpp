@@ -51,7 +51,7 @@ void SubAppIntegrityChecker::ClearEverything() {
   StopTimer();
 }
 
-static const rt::StateReset reset(&SubAppIntegrityChecker::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &SubAppIntegrityChecker::ClearEverything);
 
 RT_CLASS(ICheckProcess);
 RT_CLASS(ICheckProvider);

@@ -42,7 +42,7 @@ rt::Ref<SubAppLaunchArgs> Require(rt::Ref<SubAppLaunchArgs> launchArgs) {
 }
 
 std::vector<rt::Ref<rt::CancelSource>> starts;
-const rt::StateReset reset([] { std::exchange(starts, {}); }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { std::exchange(starts, {}); });
 
 void CancelStarts() {
   for (const rt::Ref<rt::CancelSource>& source : std::vector(starts))

@@ -50,7 +50,7 @@ void ChooseEntry(const rt::Ref<SubApp>& subApp, int entryIndex) {
 }
 
 int waitingLaunches = 0;  // for earlier starts to end
-const rt::StateReset reset([] { waitingLaunches = 0; }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { waitingLaunches = 0; });
 
 const rt::ModuleRelease release([](const rt::Module& module) {
   rt::TakeOut(SubAppSystem::StageHandlers, rt::IsOf(module));
@@ -178,6 +178,10 @@ rt::Ref<SubApp> SubAppSystem::GetSubApp(const std::string& appId) {
   return found == _loadedSubApps.end() ? nullptr : *found;
 }
 
+bool SubAppSystem::IsBesideOthers(const rt::Ref<SubApp>& subApp) {
+  return std::ranges::any_of(_loadedSubApps, [&](const auto& each) { return !(each == subApp) && each->ResIndexer; });
+}
+
 bool SubAppSystem::IsSubAppValid(const rt::Ref<SubApp>& subApp) {
   return subApp && subApp->GetState() < SubApp::StateValue::Unloaded;
 }
@@ -253,11 +257,9 @@ bool SubAppSystem::Unload(const std::string& appId) {
 }
 void SubAppSystem::Unload(const rt::Ref<SubApp>& subApp) { LogErrors(UnloadAsync(subApp)).Forget(); }
 
-const rt::StateReset SubAppSystem::_reset(
-    [] {
-      ClearEverything();
-      _currentSubApp = nullptr;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset SubAppSystem::_reset(rt::Until::ProcessEnds, [] {
+  ClearEverything();
+  _currentSubApp = nullptr;
+});
 
 }  // namespace Kestrum::Nimbo::SubAppSys

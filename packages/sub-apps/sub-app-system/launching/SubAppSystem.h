@@ -37,6 +37,9 @@ class SubAppSystem {
   // Returns the loaded sub-apps in the order of their making.
   static const std::vector<rt::Ref<SubApp>>& GetLoadedSubApps() { return _loadedSubApps; }
   static rt::Ref<SubApp> GetSubApp(const std::string& appId);
+  // Whether another sub-app has content loaded, which this one was launched beside. What is cleared for one then would
+  // be taken from the other.
+  static bool IsBesideOthers(const rt::Ref<SubApp>& subApp);
   // The one that started last, until it is unloaded.
   static const rt::Ref<SubApp>& GetCurrentSubApp() { return _currentSubApp; }
   static const rt::Ref<SubAppLaunchArgs>& GetLastLaunchArgs() { return _lastLaunchArgs; }

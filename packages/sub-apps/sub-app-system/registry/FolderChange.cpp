@@ -55,8 +55,12 @@ bool IsPartOfSubApp(const std::string& name) {
                                               PreparedUpdate::FOLDER,
                                               "segments",
                                               "video",
-                                              "res"};
+                                              "res",
+                                              "AssetBundles",
+                                              "LuaScripts",
+                                              "static"};
   return names.contains(name) || name.starts_with("res#lang_") || name.ends_with(".catalog.json") ||
+         name.ends_with(".bundle") ||
          (name.starts_with("launchOptions.") && name.ends_with(".json"));
 }
 

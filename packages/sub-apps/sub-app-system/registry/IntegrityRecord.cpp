@@ -14,8 +14,9 @@ std::optional<IntegrityRecord::FileHashes> IntegrityRecord::Read(const std::stri
                                                                  const std::string& fileName) {
   const std::string path = PathHelper::Combine({folder, fileName});
   if (!ZQV::FiDi::FileExists(path)) return {};
+  const std::string text = ZQV::FiDi::ReadAllText(path);
   try {
-    rt::Ref<Brio::KSJsonObject> json = Brio::KSJson::Deserialize(ZQV::FiDi::ReadAllText(path));
+    rt::Ref<Brio::KSJsonObject> json = Brio::KSJson::Deserialize(text);
     rt::Ref<Brio::KSJsonDictionary> members = json ? json->AsDictionary() : nullptr;
     if (!members) return {};
     FileHashes hashes;
@@ -28,14 +29,14 @@ std::optional<IntegrityRecord::FileHashes> IntegrityRecord::Read(const std::stri
 }
 
 bool IntegrityRecord::Change(const std::string& folder, const std::function<void(FileHashes&)>& change) {
-  const FileHashes before = Read(folder, SubAppManUtil::HASH_FILE).value_or(FileHashes());
-  FileHashes after = before;
-  change(after);
-  if (after == before) return true;
   try {
+    const FileHashes before = Read(folder, SubAppManUtil::HASH_FILE).value_or(FileHashes());
+    FileHashes after = before;
+    change(after);
+    if (after == before) return true;
     rt::File::ReplaceAllText(PathHelper::Combine({folder, SubAppManUtil::HASH_FILE}), Brio::KSJson::Serialize(after));
     return true;
-  } catch (const rt::IOException&) {
+  } catch (const rt::Exception&) {
     RegistryLog::Warning("无法保存" + folder + "的校验码: " + rt::MessageOf(std::current_exception()));
     return false;
   }

@@ -17,13 +17,13 @@ namespace Kestrum::Nimbo::SubAppSys {
 namespace {
 
 constexpr const char* kBegun = "begun";  // goes with the sub-app when that is deleted
-constexpr const char* kChanges = "changes.json";
+constexpr const char* kChanges = "changes.json";  // parts with their new hashes in the record,
+constexpr const char* kRemoved = "-";             // or with this, when they leave it
 
 std::multiset<std::string> inUse;  // the folders of the updates that live
 
 std::string PlaceIn(const std::string& folder) { return rt::Path::Combine(folder, PreparedUpdate::FOLDER); }
 std::string FilesIn(const std::string& folder) { return rt::Path::Combine(PlaceIn(folder), "files"); }
-bool IsReady(const std::string& folder) { return rt::File::Exists(rt::Path::Combine(PlaceIn(folder), kChanges)); }
 
 // Whoever deletes the sub-app deletes its record among the first.
 bool IsMarkedUnfinished(const std::string& folder) {
@@ -42,7 +42,7 @@ void SaveChanges(const std::string& folder) {
   const auto changes = IntegrityRecord::Read(PlaceIn(folder), kChanges);
   auto apply = [&](SubAppManUtil::FileHashes& hashes) {
     for (const auto& [key, hash] : *changes)
-      if (hash == PreparedUpdate::REMOVED)
+      if (hash == kRemoved)
         hashes.erase(key);
       else
         hashes[key] = hash;
@@ -80,10 +80,19 @@ void PreparedUpdate::MoveFiles(const std::string& from, const std::string& to) {
   rt::Directory::Flush(to);
 }
 
+bool PreparedUpdate::IsReady(const std::string& folder) {
+  return rt::File::Exists(rt::Path::Combine(PlaceIn(folder), kChanges));
+}
+
 std::string PreparedUpdate::GetFilesFolder() const { return FilesIn(_folder); }
 
-bool PreparedUpdate::SetReady(const SubAppManUtil::FileHashes& changes) {
+bool PreparedUpdate::SetReady(const SubAppManUtil::FileHashes& now, const SubAppManUtil::FileHashes& after) {
   if (!rt::File::Exists(rt::Path::Combine(PlaceIn(_folder), kBegun))) return false;
+  SubAppManUtil::FileHashes changes{{"default", kRemoved}};  // it is marked until the update has taken its place
+  for (const auto& [key, hash] : now)
+    if (!after.contains(key)) changes[key] = kRemoved;
+  for (const auto& [key, hash] : after)
+    if (key == "default" || !now.contains(key) || now.at(key) != hash) changes[key] = hash;
   rt::File::ReplaceAllText(rt::Path::Combine(PlaceIn(_folder), kChanges), Brio::KSJson::Serialize(changes));
   return true;
 }

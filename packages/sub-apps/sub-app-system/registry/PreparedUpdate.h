@@ -11,23 +11,21 @@ namespace Kestrum::Nimbo::SubAppSys {
 //
 //   auto update = rt::New<PreparedUpdate>(folder);
 //   co_await Unpack(archive, update->GetFilesFolder());
-//   if (update->SetReady(changes)) co_await update->Finish();
+//   if (update->SetReady(record, recordAfter)) co_await update->Finish();
 //
 // When the process ends before it is ready, the installed version stays as it was. After that the next start finishes
 // the update. For the main thread.
 class PreparedUpdate : public rt::Object {
   RT_LOCAL_OBJECT(PreparedUpdate)
   static constexpr const char* FOLDER = "_next";
-  // Stands in the changes for a part that is taken out of the record.
-  static constexpr const char* REMOVED = "-";
 
   explicit PreparedUpdate(std::string folder);
   ~PreparedUpdate() override;
 
   std::string GetFilesFolder() const;
-  // The changes are parts with their new hashes in the record. Returns false when the sub-app was deleted meanwhile,
-  // and this update with it.
-  bool SetReady(const SubAppManUtil::FileHashes& changes);
+  // Takes the record as it is now and as the update leaves it: others may change it before that takes its place. Returns
+  // false when the sub-app was deleted meanwhile, and this update with it.
+  bool SetReady(const SubAppManUtil::FileHashes& now, const SubAppManUtil::FileHashes& after);
   // Before, the record must call the sub-app unfinished. Returns false when the sub-app was deleted meanwhile: files
   // may have come into its folder afterwards. After an error the next start tries again.
   rt::Task<bool> Finish();
@@ -42,6 +40,8 @@ class PreparedUpdate : public rt::Object {
 
   // For whoever reads the folder, before he does.
   static void FinishInterrupted(const std::string& folder);
+  // Whether all of an update is there and has yet to take its place. The folder's mark is then no sign of damage.
+  static bool IsReady(const std::string& folder);
 
  private:
   const std::string _folder;

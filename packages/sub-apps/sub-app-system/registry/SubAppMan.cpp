@@ -62,7 +62,8 @@ const SubAppMan::EmbededSubAppInfo* FindEmbededInfo(const std::string& appId) {
 
 // A mark that nobody holds any more: whoever wrote it did not come to an end.
 bool IsLeftBroken(const std::string& folder) {
-  return SubAppManUtil::HasUnsafeMark(folder, false) && !FolderChange::IsGoingOn(folder);
+  return SubAppManUtil::HasUnsafeMark(folder, false) && !FolderChange::IsGoingOn(folder) &&
+         !PreparedUpdate::IsReady(folder);
 }
 
 void TryDelete(const char* kind, const std::string& path, void (*work)(const std::string&)) {
@@ -147,7 +148,12 @@ std::string SubAppMan::GetWritableFolder(const std::string& appId) {
 
 bool SubAppMan::OwnsFolder(const std::string& appId) {
   if (!AppCfg3D::IsDozari() || RelationSubPaths.contains(appId)) return true;
-  rt::Ref<SubAppStructInfo> info = SubAppManUtil::ReadStructureInfo(GetRootDataFolder());
+  rt::Ref<SubAppStructInfo> info;
+  try {
+    info = SubAppManUtil::ReadStructureInfo(GetRootDataFolder());
+  } catch (const rt::Exception&) {
+    return false;
+  }
   std::string owner = info ? info->appId : "";
   return owner == appId || (AppCfg3D::IsDefaultApp(appId) && !state.data.contains(owner));
 }
@@ -185,6 +191,7 @@ void SubAppMan::CreatePartialSubApp(const EmbededSubAppInfo& info) {
   const std::string& appId = info.AppId;
   Data data = GetData(appId, true);
   if (!OwnsFolder(appId)) return RegistryLog::Warning("内置子包" + appId + "没有自己的目录，无法安装");
+  if (!data->IsRead()) return RegistryLog::Warning("内置子包" + appId + "的文件暂时无法读取，保持原样");
   std::string source = GetStreamingFolderForEmbededSubApp(appId);
   if (!FiDi::DirectoryExists(source)) throw rt::DirectoryNotFoundException(source);
   rt::Ref<SubAppStructInfo> builtIn = SubAppManUtil::ReadStructureInfo(source);
@@ -230,7 +237,7 @@ void SubAppMan::UpdateBuiltInInfo(const Data& data) {
   const EmbededSubAppInfo* info = FindEmbededInfo(appId);
   if (!info) return RegistryLog::Warning("未找到内置子包: " + appId);
   CreatePartialSubApp(EmbededSubAppInfo(*info));
-  if (data->GetExists() || !OwnsFolder(appId)) return;
+  if (data->GetExists() || !data->IsRead() || !OwnsFolder(appId)) return;
   RegistryLog::Info("发现子包文件缺失，正在删除子包：" + rt::Path::GetFileName(data->GetWritableFolder()));
   FolderChange(data->GetWritableFolder()).DeleteFolder();
   data->RefreshInfo();
@@ -334,12 +341,10 @@ rt::Ref<ZQV::ILogger> SubAppMan::GetLogger() {
   return state.logger;
 }
 
-static const rt::StateReset reset(
-    [] {
-      SubAppMan::ClearEverything();
-      SubAppMan::Options = {};
-      rootDataFolder.clear();
-    },
-    rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  SubAppMan::ClearEverything();
+  SubAppMan::Options = {};
+  rootDataFolder.clear();
+});
 
 }  // namespace Kestrum::Nimbo::SubAppSys

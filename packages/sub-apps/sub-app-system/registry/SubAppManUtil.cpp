@@ -96,8 +96,9 @@ rt::Ref<SubAppVersionInfo> SubAppManUtil::LoadVersion(const Data& data) {
 rt::Ref<SubAppVersionInfo> SubAppManUtil::LoadVersionAtPath(const std::string& path) {
   auto version = rt::New<SubAppVersionInfo>();
   if (HasUnsafeMark(FolderOf(path), true)) return version;
+  const std::string text = FiDi::ReadAllText(path);
   try {
-    rt::FillFromJson(FiDi::ReadAllText(path), *version);
+    rt::FillFromJson(text, *version);
     rt::Version::Parse(version->GetVersion());  // else every later comparison would throw
     return version;
   } catch (...) {
@@ -109,14 +110,15 @@ rt::Ref<SubAppVersionInfo> SubAppManUtil::LoadVersionAtPath(const std::string& p
 rt::Ref<SubAppStructInfo> SubAppManUtil::ReadStructureInfo(const std::string& folder, const std::string& fileName) {
   if (HasUnsafeMark(folder, true)) return nullptr;
   std::string path = Join(folder, fileName);
-  try {
-    if (FiDi::FileExists(path)) {
+  if (FiDi::FileExists(path)) {
+    const std::string text = FiDi::ReadAllText(path);
+    try {
       auto info = rt::New<SubAppStructInfo>();
-      rt::FillFromJson(FiDi::ReadAllText(path), *info);
+      rt::FillFromJson(text, *info);
       return info;
+    } catch (...) {
+      rt::Log(rt::MessageOf(std::current_exception()));
     }
-  } catch (...) {
-    rt::Log(rt::MessageOf(std::current_exception()));
   }
   rt::Log("[SubAppMan] 无法读取子包文件结构：" + path);
   return nullptr;
@@ -139,7 +141,7 @@ void SubAppManUtil::SaveIntegrityHashData(const FileHashes& hashes, const std::s
 void SubAppManUtil::CreateUnsafeMark(const std::string& folder) {
   try {
     Save(folder, UNSAFE_FILE, rt::DateTime::Now().ToText("s"));
-  } catch (const rt::IOException&) {
+  } catch (const rt::Exception&) {
   }
   RegistryLog::Info("解压标签文件已创建: " + folder);
 }
@@ -147,7 +149,7 @@ void SubAppManUtil::RemoveUnsafeMark(const std::string& folder) {
   std::string path = Join(folder, UNSAFE_FILE);
   try {
     rt::File::Delete(path);
-  } catch (const rt::IOException&) {
+  } catch (const rt::Exception&) {
   }
   LogMark("解压标签文件已移除at: ", path);
 }

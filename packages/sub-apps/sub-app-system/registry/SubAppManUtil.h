@@ -13,8 +13,9 @@ namespace Kestrum::Nimbo::SubAppSys {
 
 class SubAppManagementData;
 
-// The files that describe a sub-app, and the paths inside its folder. Files that are missing, unreadable or in a folder
-// that is being changed read as none or empty; nothing is written into such a folder.
+// The files that describe a sub-app, and the paths inside its folder. Files that are missing, damaged or in a folder
+// that is being changed read as none or empty; nothing is written into such a folder. One that is there but cannot be
+// read at the moment throws: whoever took it for missing would delete or replace what it describes.
 class SubAppManUtil {
  public:
   using FileHashes = rt::OrderedMap<std::string, std::string>;  // keys of parts and the hashes of their archives

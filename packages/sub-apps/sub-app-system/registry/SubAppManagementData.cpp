@@ -90,7 +90,7 @@ bool SubAppManagementData::IsUnfinished(const std::string& key) const {
 }
 
 bool SubAppManagementData::IsCurrentInPackage(const std::string& key) const {
-  if (!_embededStructInfo) return false;
+  if (!_embededStructInfo || !IsRead()) return false;
   const std::string hash = _integrityFileHashes->contains(key) ? _integrityFileHashes->at(key) : "";
   if (!_embededStructInfo->CheckIsEmbeddedResourceWithEmptyHash(key, hash)) return false;
   std::string x2 = _structInfo->GetFileHash(key, true), x4 = _structInfo->GetFileHash(key, false);
@@ -117,7 +117,18 @@ void SubAppManagementData::RefreshInfo(RefreshFlag flags) {
   _readOnlyFolder.clear();
   _versionInfo = nullptr;
   if (!_exists) return RegistryLog::Info("子包：" + _appId + "，存放目录不存在：" + _writableFolder);
+  try {
+    ReadFiles(flags);
+  } catch (const rt::Exception& error) {
+    RegistryLog::Error("子包：" + _appId + "，暂时无法读取：" + error.GetMessage());
+    _exists = false;
+    _integrityFileHashes.reset();
+  }
+  if (!_exists) return;
+  for (const auto& checker : _checkers) checker->RefreshInfo(this, flags);
+}
 
+void SubAppManagementData::ReadFiles(RefreshFlag flags) {
   if (Has(flags, RefreshFlag::StructInfo)) {
     _structInfo = SubAppManUtil::ReadStructureInfo(_writableFolder);
     if (!_structInfo) {
@@ -131,11 +142,8 @@ void SubAppManagementData::RefreshInfo(RefreshFlag flags) {
   if (_structInfo && _structInfo->IsPartial()) ReadPackagePart();
   if (Has(flags, RefreshFlag::VersionInfo)) LoadVersionInfo();
   if (Has(flags, RefreshFlag::IntegrityHash)) ReloadFileHashes();
-  if (Has(flags, RefreshFlag::CheckEssentialFiles)) {
+  if (Has(flags, RefreshFlag::CheckEssentialFiles))
     CheckEssentialFiles(Has(flags, RefreshFlag::VersionInfo), bool(_structInfo));
-    if (!_exists) return;
-  }
-  for (const auto& checker : _checkers) checker->RefreshInfo(this, flags);
 }
 
 void SubAppManagementData::ReadPackagePart() {

@@ -30,6 +30,9 @@ class SubAppManagementData : public rt::Object {
   const std::string& GetAppId() const { return _appId; }
   // Present, and complete enough to be used.
   bool GetExists() const { return _exists; }
+  // Whether it is known what is installed. It is not while the folder is being changed, or a file in it cannot be read.
+  // Nothing there may then be deleted or written anew.
+  bool IsRead() const { return _integrityFileHashes.has_value(); }
   const std::string& GetWritableFolder() const { return _writableFolder; }
   // Copies of files that lie in the package.
   const std::string& GetCacheFolder() const { return _cacheFolder; }
@@ -107,6 +110,7 @@ class SubAppManagementData : public rt::Object {
   using Judge = void (SubAppManagementData::*)(Names segments, Answers answers, CheckAccuracy accuracy,
                                                bool alsoCheckBase);
 
+  void ReadFiles(RefreshFlag flags);
   void ReadPackagePart();
   void CheckEssentialFiles(bool versionLoaded, bool structureLoaded);
   std::string FindBackLanguage() const;

@@ -20,7 +20,7 @@ void SubAppSuperDownloadMan::ClearEverything() {
   factory = nullptr;
 }
 
-static const rt::StateReset reset(&SubAppSuperDownloadMan::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &SubAppSuperDownloadMan::ClearEverything);
 
 }  // namespace Kestrum::Nimbo::SubAppSys::SuperDownload
 

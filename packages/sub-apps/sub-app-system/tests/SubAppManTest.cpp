@@ -145,6 +145,48 @@ TEST_F(SubAppManTest, AnInterruptedUpdateIsFinishedOrForgotten) {
   }
 }
 
+TEST_F(SubAppManTest, AnUpdateThatCannotTakeItsPlaceNowDoesSoAtTheNextStart) {
+  Install("subapp/yard");
+  Folder().Write("data/subapp/yard/integrity.dat", R"({"default":"!","en":"E0"})");
+  Folder().Write("data/subapp/yard/unsafe.mk", rt::DateTime::Now().ToText("s"));
+  Folder().Write("data/subapp/yard/_next/files/catalog.json", "new");
+  Folder().Write("data/subapp/yard/_next/changes.json", R"({"default":"A1"})");
+  const std::string inTheWay = Data("subapp/yard/catalog.json");
+  rt::File::Delete(inTheWay);
+  rt::Directory::Create(inTheWay);
+  Start();
+  EXPECT_FALSE(SubAppMan::GetData("yard", true)->GetExists());
+  rt::Directory::Delete(inTheWay);
+  Start();
+  EXPECT_TRUE(SubAppMan::GetData("yard", true)->GetExists());
+  EXPECT_EQ(Text("subapp/yard/catalog.json"), "new");
+  EXPECT_EQ(Text("subapp/yard/integrity.dat"), R"({"default":"A1","en":"E0"})");
+}
+
+// Too many files may be open at one start. What was downloaded is there at the next.
+TEST_F(SubAppManTest, WhatCannotBeReadNowIsKept) {
+  Package({{"app-launch", "1.0.0"}, {"subapp/hall", "1.0.0"}});
+  for (const auto& [folder, id] : {std::pair{"subapp/hall", "hall"}, {"app-launch", "world.main"}})
+    for (const char* file : {"app.struct.json", "app.version.json", "integrity.dat"}) {
+      SCOPED_TRACE(std::string(folder) + "/" + file);
+      EmptyDisk();
+      Install(folder, "2.0.0");
+      Folder().Write(std::string("data/") + folder + "/segments/song/a.txt", "a");
+      const std::string record = Text(std::string(folder) + "/integrity.dat");
+      for (bool isHeld : {true, false}) {
+        rt::Ref<rt::FileStream> holder;
+        if (isHeld)
+          holder = rt::New<rt::FileStream>(Data(folder) + "/" + file, rt::FileMode::Open, rt::FileAccess::Read,
+                                           rt::FileSharing::Exclusive);
+        Start();
+        EXPECT_EQ(SubAppMan::GetData(id, true)->GetExists(), !isHeld);
+      }
+      EXPECT_EQ(SubAppMan::GetData(id, true)->GetVersionInfo()->GetVersion(), "2.0.0");
+      EXPECT_TRUE(Exists(std::string(folder) + "/segments/song/a.txt"));
+      EXPECT_EQ(Text(std::string(folder) + "/integrity.dat"), record);
+    }
+}
+
 // Whatever the id, only the folder of that sub-app changes.
 TEST_F(SubAppManTest, NoIdLeadsOutOfItsFolder) {
   const char* ids[] = {"",  ".",     "..",       "../hall", "hall/..",       "hall/../..", "../../data",
@@ -208,12 +250,14 @@ TEST_F(SubAppManTest, DeletingTheAppsOwnSubAppLeavesTheOtherData) {
   Install("");
   Folder().Write("data/save.json", "save");
   Folder().Write("data/subapp/server.dat", "server");
+  Folder().Write("data/AssetBundles", "");
+  Folder().Write("data/pictures.bundle", "");
   Start();
   ASSERT_TRUE(SubAppMan::GetDefaultSubAppData()->GetExists());
   SubAppMan::DeleteAll();
   EXPECT_FALSE(SubAppMan::GetDefaultSubAppData()->GetExists());
   EXPECT_FALSE(Exists("catalog.json"));
-  EXPECT_FALSE(Exists("res"));
+  EXPECT_FALSE(Exists("res") || Exists("AssetBundles") || Exists("pictures.bundle"));
   EXPECT_EQ(Text("save.json") + Text("subapp/server.dat"), "saveserver");
 }
 

@@ -113,7 +113,7 @@ rt::Ref<rt::BundleRequest> AppMainSubAppFileLoadingService::LoadBundleAsync(cons
   return AppMainAssetBundleLoader::GetLoader(appId, path);
 }
 
-static const rt::StateReset reset(&AppMainSubAppFileLoadingService::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &AppMainSubAppFileLoadingService::ClearEverything);
 
 RT_CLASS(AppMainSubAppFileLoadingService,
          RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppFileLoadingService, rt::BundleLoader));

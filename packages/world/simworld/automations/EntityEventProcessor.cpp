@@ -27,6 +27,7 @@ struct EntityEvent {
     rt::Object* trigger = &const_cast<IEntityTrigger&>(anyTrigger).AsObject();
     if (auto event = rt::Cast<EntityEventTrigger>(trigger)) return isCommon && IsNamed(event->eventName);
     if (auto event = rt::Cast<EntityEventTriggerWithArg>(trigger)) return isCommon && MatchesWithArg(*event);
+    // Also the state that it has at its start: looks follow states.
     if (auto change = rt::Cast<EntityStateChangeTrigger>(trigger))
       return transition && transition->InStateName == change->entityState;
     if (auto change = rt::Cast<EntityStateTransitionTrigger>(trigger))

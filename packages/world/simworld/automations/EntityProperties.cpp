@@ -283,6 +283,7 @@ void EntityProperties::InitializeByData(rt::Ref<EntityData> data) {
   SignalBus::Probe(TopicOfChanges(*entity), entity, {rt::WeakRef(this), &EntityProperties::OnPropertyChange});
   rt::Ref<EntityPropertyData> saved = data ? data->GetPropertyData() : nullptr;
   if (!saved) return;
+  // One whose kind has changed with an update begins anew.
   Restore<EntityProps::StringProperty>(*this, saved->GetStringProps());
   Restore<EntityProps::IntProperty>(*this, saved->GetIntProps());
   Restore<EntityProps::FloatProperty>(*this, saved->GetFloatProps());

@@ -32,7 +32,7 @@ RT_CLASS(PossibleInteractionsGroupConf, RT_BASES(IEntityConfSection, ICreateEnti
 namespace {
 
 int32_t dynamicIdSeed = InteractorStore::kMaxFixedId;
-const rt::StateReset reset([] { dynamicIdSeed = InteractorStore::kMaxFixedId; }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { dynamicIdSeed = InteractorStore::kMaxFixedId; });
 
 }  // namespace
 

@@ -5,6 +5,7 @@
 #include "scripting/quilox/signal-system/SignalBus.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/automations/internal/ReactionWalk.h"
+#include "world/simworld/drag/EntityHoverSignalHelper.h"
 
 namespace Kestrum::Nimbo::SimWorld::EntityReactions {
 
@@ -49,9 +50,8 @@ void EntityRadioReceiverController::RadioInfo::OnDataReceived(std::string data) 
 }
 
 void EntityDragHoverTriggerController::OnSelfInitialized() {
-  Quillfox::SignalBus::Probe(
-      EntitySignalHelper::BuildTopicWithArg(GetOwnerEntity()->GetInstanceId(), "OnHoverStay", ""), this,
-      {rt::WeakRef(this), &EntityDragHoverTriggerController::OnHoverStay});
+  Quillfox::SignalBus::Probe(EntityHoverSignalHelper::BuildHoverStayTopic(GetOwnerEntity()->GetInstanceId()), this,
+                             {rt::WeakRef(this), &EntityDragHoverTriggerController::OnHoverStay});
 }
 
 void EntityDragHoverTriggerController::OnDispose() {

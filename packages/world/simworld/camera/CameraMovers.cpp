@@ -27,7 +27,6 @@ void BaseCameraMover::OnDestroyed() {
 
 void FloorBasedCameraMover::OnCreated() {
   _cam = GetComponent<rt::Camera>();
-  _camTargetPos = GetTransform()->GetPosition();
   BaseCameraMover::OnCreated();
 }
 
@@ -56,27 +55,25 @@ void FloorBasedCameraMover::OnPointerDown(const Data& eventData) {
 void FloorBasedCameraMover::BeginDrag(const Data& eventData) {
   _dragging = true;
   _pointerId = eventData->pointerId;
-  _camTargetPos = _cam->GetTransform()->GetPosition();
+  _wayLeft = {};
   rt::Log(rt::Format("{0}", _dragStart.value_or(rt::Vector3())), this);
 }
 
 void FloorBasedCameraMover::OnDrag(const Data& eventData) {
-  const rt::Vector3 target = _cam->GetTransform()->GetPosition() + MeasureDrag(eventData);
-  _dragDelta = target - std::exchange(_camTargetPos, target);
+  const rt::Vector3 way = MeasureDrag(eventData);
+  _dragDelta = way - std::exchange(_wayLeft, way);
   _dragFrame = rt::Time::GetFrameCount();
-  if (followMode == FollowMode::Immediate) _cam->GetTransform()->SetPosition(_camTargetPos);
+  if (followMode == FollowMode::Immediate) Go(_wayLeft);
 }
 
 void FloorBasedCameraMover::EndDrag(const Data& eventData) {
   _dragging = false;
   if (tweenMethod != TweenMethod::Inertia) return;
-  const rt::Vector3 position = _cam->GetTransform()->GetPosition();
-  _inertia = MeasureDrag(eventData) + position - _camTargetPos;
+  _inertia = MeasureDrag(eventData) - std::exchange(_wayLeft, {});
   // A finger that goes up where it was last may have been fast until then.
   constexpr int kFramesBetweenMoves = 3;
   const bool hasStopped = rt::Time::GetFrameCount() - _dragFrame > kFramesBetweenMoves;
   if (!hasStopped && _inertia.SqrMagnitude() <= EQUAL_TOLERANCE) _inertia = _dragDelta;
-  _camTargetPos = position;
 }
 
 bool FloorBasedCameraMover::Glide() {
@@ -86,25 +83,26 @@ bool FloorBasedCameraMover::Glide() {
     return false;
   }
   _inertia *= attenuation;
-  _camTargetPos += _inertia;
+  _wayLeft += _inertia;
   return true;
 }
 
-rt::Vector3 FloorBasedCameraMover::GetNextStep() const {
-  return (_camTargetPos - _cam->GetTransform()->GetPosition()) * std::clamp(lerpIntensity, 0.0f, 1.0f);
+rt::Vector3 FloorBasedCameraMover::GetNextStep() const { return _wayLeft * std::clamp(lerpIntensity, 0.0f, 1.0f); }
+
+void FloorBasedCameraMover::Go(rt::Vector3 step) {
+  _cam->GetTransform()->SetPosition(_cam->GetTransform()->GetPosition() + step);
+  _wayLeft -= step;
 }
 
 void FloorBasedCameraMover::OnFrame() {
-  if (!Glide() && followMode == FollowMode::Immediate) return;
-  _cam->GetTransform()->SetPosition(_cam->GetTransform()->GetPosition() + GetNextStep());
+  if (Glide() || followMode != FollowMode::Immediate) Go(GetNextStep());
 }
 
 bool FloorBasedCameraMover::GetIsMoving() const {
   if (_dragging) return true;
   if (tweenMethod == TweenMethod::Inertia) return _inertia.SqrMagnitude() > MOVE_TOLERANCE;
   if (followMode == FollowMode::Immediate) return false;
-  const rt::Vector3 left = _camTargetPos - _cam->GetTransform()->GetPosition();
-  return left.SqrMagnitude() >= 1e-10f && (left - GetNextStep()).SqrMagnitude() > MOVE_TOLERANCE;
+  return _wayLeft.SqrMagnitude() >= 1e-10f && (_wayLeft - GetNextStep()).SqrMagnitude() > MOVE_TOLERANCE;
 }
 
 }  // namespace Kestrum::Nimbo::SimWorld

@@ -67,6 +67,7 @@ class FloorBasedCameraMover : public BaseCameraMover {
   std::optional<rt::Vector3> FindFloorPoint(const Data& eventData) const;
   rt::Vector3 MeasureDrag(const Data& eventData);
   rt::Vector3 GetNextStep() const;
+  void Go(rt::Vector3 step);
   bool Glide();
 
   rt::Ref<rt::Camera> _cam;
@@ -74,7 +75,7 @@ class FloorBasedCameraMover : public BaseCameraMover {
   rt::Vector3 _dragDelta;  // the last step of the target
   int64_t _dragFrame = 0;  // when that was
   rt::Vector3 _inertia;  // the way of the next frame of a glide
-  rt::Vector3 _camTargetPos;
+  rt::Vector3 _wayLeft;  // to where the finger wants the camera; a place would pull it back when a game moves it
   int _pointerId = 0;
   bool _dragging = false;
 };

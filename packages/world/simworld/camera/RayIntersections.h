@@ -12,8 +12,7 @@ struct IntersectInfo {
   rt::Vector3 FarNormal;   // inwards
 };
 
-// These return false, and a zero `info`, for a ray that misses. A box counts as large as its bounds in the world, a
-// sphere as it is without its object's scale.
+// These return false, and a zero `info`, for a ray that misses.
 bool TryIntersectBox(const rt::Ray& ray, const rt::Ref<rt::BoxCollider>& box, IntersectInfo& info);
 bool TryIntersectSphere(const rt::Ray& ray, const rt::Ref<rt::SphereCollider>& sphere, IntersectInfo& info);
 

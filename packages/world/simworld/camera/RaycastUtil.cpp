@@ -5,6 +5,7 @@
 #include "engine/tasks/Pools.h"
 #include "engine/ui/events/BaseRaycaster.h"
 #include "engine/ui/events/EventSystem.h"
+#include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/settings/PhysicsSettings.h"
 
@@ -106,6 +107,17 @@ bool RaycastUtil::NormalCast(const rt::Ray& ray, rt::RayHit& hitInfo, int layerM
 bool RaycastUtil::NormalCast(const rt::Ref<IPhysicsCaster>& caster, const rt::Ray& ray, rt::RayHit& hitInfo,
                              int layerMask, float distance) {
   return caster->Cast(ray.origin, ray.direction, ResolveDistance(distance), layerMask, hitInfo);
+}
+
+std::optional<rt::RayHit> RaycastUtil::FindGround(const rt::Ray& ray, float distance, int layerMask,
+                                                  const rt::Ref<rt::Transform>& toy) {
+  std::vector<rt::RayHit> hits = rt::Physics::RaycastAll(ray, distance, uint32_t(layerMask));
+  std::erase_if(hits, [&](const rt::RayHit& hit) {
+    return hit.collider->GetIsTrigger() || (toy && hit.collider->GetTransform()->IsChildOf(toy)) ||
+           EntityExtensions::IsDragged(hit.collider->GetSceneObject());
+  });
+  const auto nearest = std::ranges::min_element(hits, {}, &rt::RayHit::distance);
+  return nearest == hits.end() ? std::nullopt : std::optional(*nearest);
 }
 
 }  // namespace Kestrum::Nimbo::SimWorld

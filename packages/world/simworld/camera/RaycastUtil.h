@@ -45,4 +45,9 @@ bool NormalCast(const rt::Ray& ray, rt::RayHit& hitInfo, int layerMask, float di
 bool NormalCast(const rt::Ref<IPhysicsCaster>& caster, const rt::Ray& ray, rt::RayHit& hitInfo, int layerMask,
                 float distance);
 
+// Returns the nearest solid thing that can hold something up, or none. What is dragged will be gone, and a toy does not
+// lie on itself or on what lies in it.
+std::optional<rt::RayHit> FindGround(const rt::Ray& ray, float distance, int layerMask,
+                                     const rt::Ref<rt::Transform>& toy = nullptr);
+
 }  // namespace Kestrum::Nimbo::SimWorld::RaycastUtil

@@ -2,15 +2,13 @@
 
 #include "engine/core/Log.h"
 #include "engine/core/text/Format.h"
-#include "engine/physics/Physics.h"
 #include "engine/scene/Transform.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/crafting/EntityRecipe.h"
 #include "world/simworld/crafting/MatterRecipe.h"
 #include "world/simworld/crafting/internal/CraftActions.h"
-#include "world/simworld/drag/LifeLikeRigidbody.h"
+#include "world/simworld/drag/internal/DragHelpers.h"
 #include "world/simworld/entity/EntityExtensions.h"
-#include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntitySpawner.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/controllers/EntityTransformController.h"
@@ -56,37 +54,6 @@ template <class TRecipe>
 bool HasAny(const rt::Ref<CommonRecipeCraftResult>& result) {
   return !Infos::OfKind<typename TRecipe::InputInfo>(result->GetInputInfo()).empty() ||
          !Infos::OfKind<typename TRecipe::OutputInfo>(result->GetOutputInfo()).empty();
-}
-
-// Returns where the product lies on what is piled up at the foot already. The holder itself does not count.
-rt::Vector3 FindPlaceOnTop(rt::Vector3 foot, const rt::Ref<SWEntity>& product, const rt::Ref<SWEntity>& holder) {
-  constexpr float kHighest = 10, kGap = 0.1f;
-  const float offset = EntityExtensions::GetPlaceOffset(product, rt::Vector3::Up());
-  // What is just falling there leaves no room below it.
-  const auto collider = product->GetComponent<rt::Collider>();
-  const float room = collider ? collider->GetBounds().GetSize().y + kGap : kGap;
-  std::vector<rt::Ref<rt::Collider>> pile;
-  for (const rt::RayHit& hit :
-       rt::Physics::RaycastAll({foot + rt::Vector3::Up() * kHighest, -rt::Vector3::Up()}, kHighest))
-    pile.push_back(hit.collider);
-  // No ray meets what is hidden with its holder, and comes back with it.
-  if (!holder->GetSceneObject()->GetActiveInHierarchy()) {
-    for (const auto& hidden : holder->GetComponentsInChildren<rt::Collider>(true)) {
-      const rt::Bounds bounds = hidden->GetBounds();
-      if (bounds.Contains({foot.x, bounds.center.y, foot.z})) pile.push_back(hidden);
-    }
-  }
-  std::ranges::sort(pile, {}, [](const rt::Ref<rt::Collider>& each) { return each->GetBounds().Min().y; });
-  rt::Vector3 place = foot;
-  float top = foot.y;
-  for (const rt::Ref<rt::Collider>& each : pile) {
-    const rt::Ref<SWEntity> entity = SWEntityExtensions::GetSWEntity(each);
-    const rt::Bounds bounds = each->GetBounds();
-    if (!entity || entity == product || entity == holder || bounds.Min().y > top + room) continue;
-    top = std::max(top, bounds.Max().y);
-    place.y = top + offset;
-  }
-  return place;
 }
 
 }  // namespace
@@ -206,8 +173,11 @@ GeneralEntityCraftResultPresentController::TempInputInfo GeneralEntityCraftResul
   const EntityParentRefInfo link = ingredient->GetEntityData()->parentInfo;
   const rt::Vector3 position = ingredient->GetTransform()->GetPosition();
   const auto regulation = ingredient->entityConf->GetSection<TransformRegulationConf>();
+  // What grows in a hand or in mid-air comes down. What grows on a tree stays there.
+  const std::string state = OrEmpty(ingredient->GetEntityData()->GetCurrentState());
+  const bool isLoose = state == EntityStates::Drag || state == EntityStates::Drop || state == EntityStates::Fall;
   return {EntityMoves::FindEntity(link.parentId), link.parentData.SlotIndex,
-          regulation ? regulation->ReverseGetPosition(position) : position};
+          regulation ? regulation->ReverseGetPosition(position) : position, isLoose};
 }
 
 void GeneralEntityCraftResultPresentController::Place(const rt::Ref<SWEntity>& product, const TempInputInfo& place) {
@@ -216,23 +186,10 @@ void GeneralEntityCraftResultPresentController::Place(const rt::Ref<SWEntity>& p
     product->GetTransform()->SetPosition(regulation ? regulation->GetPosition(*place.position) : *place.position);
     EntityTransformExtensions::SaveTransform(product);
   }
-  if (!Plainkit::IsValid(place.parent) || !place.parent->GetController<Slots::EntityPlacementController>()) return;
-  const rt::Ref<Slots::SlotConf> slot = Slots::InputSlotExtensions::GetSlotData(place.parent, place.parentSlot);
-  if (!slot || !slot->ioConf ||
-      EntityRelationship::DirectlySetParent(product, place.parent, place.parentSlot,
-                                            slot->ioConf->GetResetPolicyOnPlaced(), false) ||
-      place.position || !Plainkit::IsValid(product))
-    return;
-  // The slot is full. It comes to lie there all the same, and not somewhere in the world.
-  const auto holder = rt::Cast<Slots::ISlotIOConfTransform>(slot->ioConf);
-  const rt::Ref<rt::Transform> container = holder ? holder->GetContainerTransform() : nullptr;
-  const rt::Vector3 foot = (container ? container : place.parent->GetTransform())->GetPosition();
-  product->GetTransform()->SetPosition(FindPlaceOnTop(foot, product, place.parent));
-  EntityTransformExtensions::SaveTransform(product);
-  // What it lies on may still be falling. While that is hidden, it would fall through it.
-  const bool falls = product->GetComponent<LifeLikeEntityRigidbodyComponent>() &&
-                     place.parent->GetSceneObject()->GetActiveInHierarchy();
-  EntityStateExtensions::GotoState(product, falls ? EntityStates::Drop : EntityStates::Settle);
+  if (place.isLoose)
+    DropFrom(product, product->GetTransform()->GetPosition());
+  else
+    Slots::EntityPlacementController::PutIntoOrOnto(product, place.parent, place.parentSlot);
 }
 
 void GeneralEntityCraftResultPresentController::ProcessResult(const Conf& conf, const Result& result,
@@ -309,7 +266,7 @@ rt::Task<rt::Ref<rt::Object>> GeneralMatterCraftResultPresentController::Prepare
 
 void GeneralMatterCraftResultPresentController::ProcessResult(const Conf& conf, const Result& result,
                                                               const rt::Ref<rt::Object>& prepared) {
-  EnsureConf<GeneralMatterCraftResultPresenterConf>(conf);
+  const auto typed = EnsureConf<GeneralMatterCraftResultPresenterConf>(conf);
   const auto reservation = rt::Cast<Reservation>(prepared);
   if (!reservation) throw rt::InvalidCastException();
   for (const auto& input : Infos::OfKind<MatterRecipe::InputInfo>(result->GetInputInfo())) {
@@ -331,6 +288,7 @@ void GeneralMatterCraftResultPresentController::ProcessResult(const Conf& conf, 
                                 output->containerIndex, OrEmpty(output->matterId), output->fillAmount));
     });
   }
+  RunActions(GetOwnerEntity(), typed->onPresentResult);
 }
 
 }  // namespace Kestrum::Nimbo::SimWorld::Crafting

@@ -130,6 +130,7 @@ class GeneralEntityCraftResultPresentController : public CompositeCraftResultPre
     rt::Ref<SWEntity> parent;
     int32_t parentSlot = 0;
     std::optional<rt::Vector3> position = {};
+    bool isLoose = false;  // it was dragged or falling
   };
   TempInputInfo Note(uint32_t instanceId, int32_t slotIndex) const;
   static void Place(const rt::Ref<SWEntity>& product, const TempInputInfo& place);
@@ -166,7 +167,6 @@ class GeneralMatterCraftResultPresentController : public CompositeCraftResultPre
   std::vector<rt::WeakRef<Reservation>> _reservations;
 };
 
-// Does not run its actions.
 class GeneralMatterCraftResultPresenterConf
     : public CompositeResultPresentConf<GeneralMatterCraftResultPresentController> {
   RT_OBJECT(GeneralMatterCraftResultPresenterConf)

@@ -2,7 +2,7 @@
 
 #include "scripting/quilox/core/Util.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
-#include "world/simworld/crafting/Recipes.h"
+#include "world/simworld/crafting/EntityRecipe.h"
 #include "world/simworld/crafting/internal/CraftActions.h"
 #include "world/simworld/entity/mono-events/MonoEventsExtensions.h"
 
@@ -25,6 +25,7 @@ RT_CLASS(LogicUnitCraftProgressConf, RT_BASES(CraftProgressConfBase<LogicUnitCra
 RT_CLASS(CraftLogicUnitContainer, RT_BASES(Quillfox::NonStandardLogicUnitContainer, Quillfox::IBlackboardContainer),
          RT_FIELD(_blackboard).Hidden().With(rt::Serialized), RT_FIELD(_logicUnit).Hidden().With(rt::Serialized));
 
+using Infos = CommonRecipeCraftResult;
 using Reason = RunningTask::FinishReason;
 using Policy = RunningTask::CallbackPolicy;
 
@@ -46,6 +47,16 @@ bool CraftProgressControllerBase::Cancel(const Conf& conf) {
   return !!task;
 }
 
+void CraftProgressControllerBase::CancelCraftsOf(uint32_t ingredientId) {
+  for (const Running& running : std::vector(_runningTasks)) {
+    const auto result = rt::Cast<CommonRecipeCraftResult>(running.result);
+    if (result && std::ranges::any_of(Infos::OfKind<EntityRecipe::InputInfo>(result->GetInputInfo()), [&](const auto& used) {
+          return used->consume && used->instanceId == ingredientId;
+        }))
+      running.task->Cancel();
+  }
+}
+
 float CraftProgressControllerBase::GetCraftTimeFromResult(const Conf& conf, const Result& result) {
   const auto provider = rt::Cast<ICraftTimeProvider>(result);
   return provider ? provider->GetCraftTime() : conf->GetFallbackCraftTime();
@@ -56,7 +67,7 @@ rt::Ref<RunningTask> CraftProgressControllerBase::BeginProgress(const Conf& conf
   const rt::Ref self(this);
   Cancel(conf);
   const rt::Ref<RunningTask> task = CreateTask(conf, result);
-  _runningTasks.push_back({conf, task});
+  _runningTasks.push_back({conf, result, task});
   task->AddFinishCallback(
       [weak = rt::WeakRef(this), key = &*task] {
         if (const auto controller = weak.Lock())

@@ -58,6 +58,8 @@ class CraftProgressControllerBase : public EntityControllerBase {
   bool CheckIsRunning(const Conf& conf) const;
   // Returns false where there was nothing to cancel.
   bool Cancel(const Conf& conf);
+  // Cancels those that are about to use that ingredient up.
+  void CancelCraftsOf(uint32_t ingredientId);
   static float GetCraftTimeFromResult(const Conf& conf, const Result& result);
 
  protected:
@@ -78,6 +80,7 @@ class CraftProgressControllerBase : public EntityControllerBase {
  private:
   struct Running {
     Conf conf;
+    Result result;
     rt::Ref<RunningTask> task;
   };
   rt::Ref<RunningTask> Find(const Conf& conf) const;

@@ -115,6 +115,14 @@ void CompositeRecipeCraftingPU::PresentResult(const rt::Ref<SWEntity>& entity,
   controller->Present(workflow->_resultPresentConf, result);
 }
 
+void EntityCraftingExtensions::CancelCraftsOf(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& ingredient) {
+  if (!Plainkit::IsValid(entity)) return;
+  const std::optional<Workflows> workflows = WorkflowsOf(entity);
+  for (const rt::Ref<ICraftWorkflowData>& workflow : OrEmpty(workflows))
+    if (const auto controller = workflow.IsNull() ? nullptr : ControllerOf(workflow->GetProgress()))
+      controller->CancelCraftsOf(ingredient->GetInstanceId());
+}
+
 bool EntityCraftingExtensions::IsCrafting(const rt::Ref<SWEntity>& entity) {
   if (!Plainkit::IsValid(entity)) return false;
   const std::optional<Workflows> workflows = WorkflowsOf(entity);

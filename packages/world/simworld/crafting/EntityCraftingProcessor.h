@@ -43,6 +43,9 @@ class CompositeRecipeCraftingPU : public rt::Object, public virtual IEntityCraft
 
 // They answer false for a missing entity or record.
 namespace EntityCraftingExtensions {
+// A finger has taken the ingredient out of the entity's slots: cancels what would use it up. What a script takes out is
+// used up all the same, wherever it has come to.
+void CancelCraftsOf(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& ingredient);
 // Tells whether a workflow runs that lets no other one start.
 bool IsCrafting(const rt::Ref<SWEntity>& entity);
 bool IsCrafting(const rt::Ref<SWEntity>& entity, const rt::Ref<ICraftWorkflowData>& workflow);

@@ -49,9 +49,10 @@ bool EntityRecipeInput::GetResult(const rt::Ref<SWEntity>&, int32_t slotIndex, c
   info = nullptr;
   if (successOnEmpty && slotEntities.empty()) return true;
   if (failOnMany && slotEntities.size() > 1) return false;
-  if (OrEmpty(entityId).empty() || !matchSetting) return !required;
+  if (OrEmpty(entityId).empty()) return !required;
   const auto found = std::ranges::find_if(slotEntities, [&](const rt::Ref<SWEntity>& entity) {
-    return Plainkit::IsValid(entity) && entity->GetEntityId() == *entityId && matchSetting->CheckMatches(entity);
+    return Plainkit::IsValid(entity) && entity->GetEntityId() == *entityId &&
+           (!matchSetting || matchSetting->CheckMatches(entity));
   });
   if (found == slotEntities.end()) return !required;
   info = rt::New<Info>();

@@ -57,7 +57,7 @@ class EntityRecipeInput : public EntityRecipeSlot,
   bool successOnEmpty = false;
   bool failOnMany = false;
   RecordText entityId;
-  rt::Ref<EntityRecipe::InputMatchSetting> matchSetting;
+  rt::Ref<EntityRecipe::InputMatchSetting> matchSetting;  // none means any variant
   bool keepItem = false;
 
   using ICommonRecipeInputOf::GetResult;

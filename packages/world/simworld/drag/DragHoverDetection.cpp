@@ -40,9 +40,10 @@ rt::Ray RayThrough(const rt::Ref<rt::Camera>& camera, rt::Vector3 worldPosition)
 }
 
 rt::Ref<SWEntity> Cast(const rt::Ref<IPhysicsCaster>& caster, const rt::Ref<SWEntity>& dragged, const rt::Ray& ray) {
-  if (!caster) return RaycastUtil::CastByPriority(ray).Entity;
+  const float reach = GetReachOfDrag(ray, dragged);
+  if (!caster) return RaycastUtil::CastByPriority(ray, {}, reach).Entity;
   if (const auto prepared = rt::Cast<IPhysicsCasterRequirePrepare>(caster)) prepared->Prepare(dragged->GetTransform());
-  return RaycastUtil::CastByPriority(caster, ray).Entity;
+  return RaycastUtil::CastByPriority(caster, ray, {}, reach).Entity;
 }
 
 }  // namespace
@@ -211,7 +212,10 @@ void DefaultDragHoverDetectionProcessor::DetectContext::OnDrag(Data data) {
   const rt::Ref<SWEntity> entity = hostEntity.Lock();
   if (!proc || !entity) return;
   const rt::Ref<SWEntity> found = Cast(proc->caster, entity, proc->BuildRay(entity, data));
+  const uint32_t last = hoveringInstanceId;
   DragHoverDetectionController::UpdateHoveringTargetStatic(found, hostId, hoveringInstanceId);
+  // Each one that the finger rests on hears of it, and not only the first.
+  if (hoveringInstanceId != last) hoveringTimer = 0;
 }
 
 void DefaultDragHoverDetectionProcessor::DetectContext::OnTick(::Quillfox::TimeSession time) {

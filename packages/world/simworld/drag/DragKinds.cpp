@@ -9,14 +9,13 @@
 #include "world/simworld/drag/LifeLikeRigidbody.h"
 #include "world/simworld/drag/internal/DragHelpers.h"
 #include "world/simworld/entity/EntityExtensions.h"
-#include "world/simworld/entity/EntityRegistry.h"
-#include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/entity/running-tasks/RunningTask.h"
+#include "world/simworld/internal/EntityMoves.h"
 #include "world/simworld/settings/PhysicsSettings.h"
-#include "world/simworld/slots/SlotConf.h"
+#include "world/simworld/slots/EntityPlacementController.h"
 
 namespace Kestrum::Nimbo::SimWorld {
 
@@ -41,7 +40,7 @@ using Arrive = std::function<void(const rt::Ref<SWEntity>&)>;
 
 // Takes some time. An entity that is switched off cannot move: it is put there at once, or it would hang in the air when
 // it is switched on again.
-void MoveTo(const rt::Ref<SWEntity>& ent, rt::Vector3 position, bool regulatePivot, const Arrive& arrive) {
+void MoveTo(const rt::Ref<SWEntity>& ent, rt::Vector3 position, const Arrive& arrive) {
   constexpr float kDuration = 0.15f;
   const auto putThere = [weak = rt::WeakRef(ent), position, arrive] {
     const rt::Ref<SWEntity> hidden = weak.Lock();
@@ -51,7 +50,7 @@ void MoveTo(const rt::Ref<SWEntity>& ent, rt::Vector3 position, bool regulatePiv
     arrive(hidden);
   };
   if (!ent->GetSceneObject()->GetActiveInHierarchy()) return putThere();
-  const rt::Ref<RunningTask> task = EntityExtensions::GotoPosition(ent, position, kDuration, regulatePivot);
+  const rt::Ref<RunningTask> task = EntityExtensions::GotoPosition(ent, position, kDuration, false);
   task->AddFinishCallback(
       [weak = rt::WeakRef(ent), arrive] {
         if (const rt::Ref<SWEntity> moved = weak.Lock(); Plainkit::IsValid(moved)) arrive(moved);
@@ -67,25 +66,19 @@ rt::Vector3 StandOff(const rt::RayHit& surface, float distance) {
   const rt::Vector3 down = rt::Ray::Towards(place, PhysicsSettings::GetCurrent()->gravity).direction;
   const rt::Vector3 above = surface.point + down * rt::Dot(down, place - surface.point), aside = place - above;
   const float way = aside.Magnitude();
-  const bool isBlocked =
-      way > 1e-3f && std::ranges::any_of(rt::Physics::RaycastAll(rt::Ray::Towards(above, aside), way),
-                                         [](const rt::RayHit& hit) { return !hit.collider->GetIsTrigger(); });
-  return isBlocked ? above : place;
+  const int layers = PhysicsSettings::GetCurrent()->GetLayerMask();
+  return way > 1e-3f && RaycastUtil::FindGround(rt::Ray::Towards(above, aside), way, layers) ? above : place;
+}
+
+// Returns what a toy is dropped on. Where nothing is solid, that is a region that nobody sees.
+std::optional<rt::RayHit> FindPlace(const rt::Ray& ray, float distance, const rt::Ref<rt::Transform>& toy = nullptr) {
+  const int layers = PhysicsSettings::GetCurrent()->GetLayerMask();
+  const auto ground = RaycastUtil::FindGround(ray, distance, layers, toy);
+  return ground ? ground : rt::Physics::Raycast(ray, distance, uint32_t(layers));
 }
 
 Arrive Enter(const char* state) {
   return [state](const rt::Ref<SWEntity>& ent) { EntityStateExtensions::GotoState(ent, state); };
-}
-
-// Puts the entity back into its slot, if that still takes it.
-void ReturnTo(const rt::Ref<SWEntity>& ent, const EntityParentRefInfo& place) {
-  const rt::Ref<SWEntity> parent =
-      place.parentId != 0 ? SimWorldMan::GetEntityRegistry()->GetEntity(place.parentId) : nullptr;
-  const auto slot =
-      Plainkit::IsValid(parent) ? Slots::InputSlotExtensions::GetSlotData(parent, place.parentData.SlotIndex) : nullptr;
-  if (slot)
-    EntityRelationship::DirectlySetParent(ent, parent, place.parentData.SlotIndex,
-                                          slot->ioConf->GetResetPolicyOnPlaced(), false);
 }
 
 }  // namespace
@@ -95,6 +88,24 @@ void LayDown(const rt::Ref<SWEntity>& entity) {
   EntityStateExtensions::GotoState(entity, body && !body->HasGround() ? EntityStates::Drop : EntityStates::Settle);
 }
 
+bool DropFrom(const rt::Ref<SWEntity>& entity, rt::Vector3 place) {
+  if (entity->GetController<LifeLikeRigidbodyController>()) {
+    MoveTo(entity, place, Enter(EntityStates::Drop));
+    return true;
+  }
+  const rt::Ref<PhysicsSettings> settings = PhysicsSettings::GetCurrent();
+  const auto ground =
+      FindPlace(rt::Ray::Towards(place, settings->gravity), settings->maxRaycastDistance, entity->GetTransform());
+  if (ground)
+    MoveTo(entity, StandOff(*ground, EntityExtensions::GetPlaceOffset(entity, *ground)), Enter(EntityStates::Settle));
+  return ground.has_value();
+}
+
+float GetReachOfDrag(const rt::Ray& ray, const rt::Ref<SWEntity>& dragged) {
+  return std::max(PhysicsSettings::GetCurrent()->maxRaycastDistance,
+                  2 * rt::Distance(ray.origin, dragged->GetTransform()->GetPosition()));
+}
+
 rt::Ref<rt::Camera> FindCamera(const RecordText& tag) {
   const auto cameras = SimWorldMan::GetProcessor<CameraManProcessor>();
   return cameras ? cameras->GetCamera(OrEmpty(tag), true) : rt::Camera::GetMain();
@@ -102,58 +113,53 @@ rt::Ref<rt::Camera> FindCamera(const RecordText& tag) {
 
 rt::Vector3 DefaultDragCalculator::Calcuate(const rt::Ref<SWEntity>& ent, const DragInfo& dragInfo,
                                             const rt::Ref<rt::PointerEventData>& eventData) {
-  if (!_camera) _camera = FindCamera(cameraTag);
-  const rt::Ref<rt::Transform>& view = _camera->GetTransform();
+  const rt::Ref<rt::Camera> camera = FindCamera(cameraTag);
+  const rt::Ref<rt::Transform>& view = camera->GetTransform();
   const auto plane = rt::Plane::Through(view->GetForward(), ent->GetTransform()->GetPosition());
-  const rt::Ray ray = _camera->ScreenPointToRay(At(eventData->position + dragInfo.MouseOffset));
+  const rt::Ray ray = camera->ScreenPointToRay(At(eventData->position + dragInfo.MouseOffset));
   float distance = 0;
   if (!plane.Raycast(ray, distance)) return {};
-  return ray.GetPoint(distance) + view->TransformDirection(dragInfo.DragConf->pivotOffset);
+  // The next call begins where the entity has come to: an offset along the view would add up.
+  const rt::Vector3 offset = dragInfo.DragConf->pivotOffset;
+  return ray.GetPoint(distance) + view->TransformDirection({offset.x, offset.y, 0});
 }
 
-rt::Vector3 PlanesDragCalculator::Calcuate(const rt::Ref<SWEntity>&, const DragInfo& dragInfo,
+rt::Vector3 PlanesDragCalculator::Calcuate(const rt::Ref<SWEntity>& ent, const DragInfo& dragInfo,
                                            const rt::Ref<rt::PointerEventData>& eventData) {
   const rt::Ray ray = rt::Camera::GetMain()->ScreenPointToRay(At(eventData->position + dragInfo.MouseOffset));
-  float nearest = std::numeric_limits<float>::max();
-  for (const rt::Ref<rt::Transform>& place : OrEmpty(dragPlanes))
-    if (place) nearest = std::min(nearest, PlaneUtil::GetDistanceToPlane(ray, place));
+  constexpr float kNone = std::numeric_limits<float>::infinity();
+  float nearest = kNone;
+  for (const rt::Ref<rt::Transform>& place : OrEmpty(dragPlanes)) {
+    // Above the horizon a floor lies behind the camera.
+    const float distance = place ? PlaneUtil::GetDistanceToPlane(ray, place) : kNone;
+    if (distance > 0) nearest = std::min(nearest, distance);
+  }
+  if (nearest == kNone) return ent->GetTransform()->GetPosition();
   rt::Vector3 offset = dragInfo.DragConf->pivotOffset;
   if (dragInfo.TransReg) offset += dragInfo.TransReg->pivotOffset;
   return ray.GetPoint(nearest) + offset;
 }
 
-void ScreenDragLimit::MeasureMargins() {
-  const int64_t width = rt::Screen::Get().width, height = rt::Screen::Get().height;
-  const int64_t meantWidth = screenAdapterType == ScreenAdapterType::Adapter16x9 ? 1366 : 1024, meantHeight = 768;
-  _left = int(left * width / meantWidth);
-  _right = int(right * width / meantWidth);
-  _up = int(up * height / meantHeight);
-  _down = int(down * height / meantHeight);
-}
-
 rt::Vector3 ScreenDragLimit::LimitPos(rt::Vector3 pos) {
-  if (!_camera) {
-    _camera = FindCamera(cameraTag);
-    MeasureMargins();
-  }
-  const float width = float(rt::Screen::Get().width), height = float(rt::Screen::Get().height);
-  rt::Vector3 screen = _camera->WorldToScreenPoint(pos);
-  if (screen.x > width - _right)
-    screen.x = width - _right;
-  else if (screen.x < _left)
-    screen.x = float(_left);
-  if (screen.y > height - _up)
-    screen.y = height - _up;
-  else if (screen.y < _down)
-    screen.y = float(_down);
+  const rt::Ref<rt::Camera> camera = FindCamera(cameraTag);
+  const int64_t pixelsWide = rt::Screen::Get().width, pixelsHigh = rt::Screen::Get().height;
+  const int64_t meantWidth = screenAdapterType == ScreenAdapterType::Adapter16x9 ? 1366 : 1024, meantHeight = 768;
+  const float width = float(pixelsWide), height = float(pixelsHigh);
+  // Keeps a place between two margins; on a screen that is too small for both, the second one counts.
+  const auto fit = [](float& place, int64_t first, float size, int64_t second) {
+    place = std::min(std::max(place, float(first)), size - float(second));
+  };
+  rt::Vector3 screen = camera->WorldToScreenPoint(pos);
+  fit(screen.x, left * pixelsWide / meantWidth, width, right * pixelsWide / meantWidth);
+  fit(screen.y, down * pixelsHigh / meantHeight, height, up * pixelsHigh / meantHeight);
   const float banner = bannerLimitAreaScale * (width / height > 1.5f ? height * 0.25f : height / 5);
   screen.y = std::min(screen.y, height - banner);
-  return _camera->ScreenToWorldPoint(screen);
+  return camera->ScreenToWorldPoint(screen);
 }
 
 bool DefaultDragReleaseHandler::TryRelease(const EntityDropContext& dropContext, rt::RayHit& hitInfo) {
-  const auto found = rt::Physics::Raycast(rt::Camera::GetMain()->ScreenPointToRay(At(dropContext.MousePosition)),
-                                          PhysicsSettings::GetCurrent()->maxRaycastDistance);
+  const rt::Ray ray = rt::Camera::GetMain()->ScreenPointToRay(At(dropContext.MousePosition));
+  const auto found = FindPlace(ray, GetReachOfDrag(ray, dropContext.Entity));
   hitInfo = found.value_or(rt::RayHit());
   return found.has_value();
 }
@@ -165,9 +171,10 @@ void LifeLikeDragResultHandler::Handle(const EntityDropContext& dropContext, Ent
 }
 
 void LifeLikeDragResultHandler::GoBack(const EntityDropContext& dropContext) {
-  MoveTo(dropContext.Entity, dropContext.OriginPosition, false,
+  MoveTo(dropContext.Entity, dropContext.OriginPosition,
          [place = dropContext.OriginParent](const rt::Ref<SWEntity>& ent) {
-           ReturnTo(ent, place);
+           const rt::Ref<SWEntity> parent = EntityMoves::FindEntity(place.parentId);
+           Slots::EntityPlacementController::PutIntoOrOnto(ent, parent, place.parentData.SlotIndex);
            if (ent->GetEntityData()->GetCurrentState() == EntityStates::Drag) LayDown(ent);
          });
 }
@@ -177,13 +184,7 @@ void LifeLikeDragResultHandler::Release(const EntityDropContext& dropContext, co
   const auto conf = FindMoveConf<EntityDragConfBase>(ent);
   if (!conf || !conf->releasable) return;
   const float offset = EntityExtensions::GetPlaceOffset(ent, hitInfo) + GetDropDistance(ent);
-  const rt::Vector3 above = StandOff(hitInfo, offset);
-  if (ent->GetController<LifeLikeRigidbodyController>()) return MoveTo(ent, above, true, Enter(EntityStates::Drop));
-
-  const auto down = rt::Ray::Towards(above, PhysicsSettings::GetCurrent()->gravity);
-  rt::RayHit ground;
-  if (!RaycastUtil::NormalCast(down, ground, 0)) return GoBack(dropContext);
-  MoveTo(ent, StandOff(ground, EntityExtensions::GetPlaceOffset(ent, ground)), true, Enter(EntityStates::Settle));
+  if (!DropFrom(ent, StandOff(hitInfo, offset))) GoBack(dropContext);
 }
 
 float LifeLikeDragResultHandler::GetDropDistance(const rt::Ref<SWEntity>& ent) const {

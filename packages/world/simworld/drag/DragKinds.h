@@ -4,22 +4,19 @@
 #include "world/simworld/drag/EntityDragConf.h"
 
 // The usual kinds of the four pieces of a drag. A camera tag names a camera of the CameraManProcessor; without one, and
-// where none has that tag, it is the main camera. The camera is kept until it is destroyed.
+// where none has that tag, it is the main camera.
 namespace Kestrum::Nimbo::SimWorld {
 
-// Keeps the entity as deep in the picture as it is. With the entity behind the camera the result is zero.
+// Keeps the entity as deep in the picture as it is, whatever the offset. With the entity behind the camera the result is zero.
 class DefaultDragCalculator : public rt::Object, public virtual IDragPositionCalculator {
   RT_OBJECT(DefaultDragCalculator)
   RecordText cameraTag;
   rt::Vector3 Calcuate(const rt::Ref<SWEntity>& ent, const DragInfo& dragInfo,
                        const rt::Ref<rt::PointerEventData>& eventData) override;
-
- private:
-  rt::Ref<rt::Camera> _camera;
 };
 
-// Keeps the entity on the nearest of several planes, each through a transform and across its up. A plane behind the
-// camera counts as nearer than all before it; without planes the entity goes 3.4e38 away.
+// Keeps the entity on the nearest of several planes, each through a transform and across its up. With none in
+// front of the camera it stays where it is.
 class PlanesDragCalculator : public rt::Object, public virtual IDragPositionCalculator {
   RT_OBJECT(PlanesDragCalculator)
   RecordList<rt::Ref<rt::Transform>> dragPlanes = std::vector<rt::Ref<rt::Transform>>();
@@ -50,11 +47,6 @@ class ScreenDragLimit : public rt::Object, public virtual IDragPositionLimit {
   ScreenAdapterType screenAdapterType = ScreenAdapterType::Adapter16x9;
   float bannerLimitAreaScale = 1;
   rt::Vector3 LimitPos(rt::Vector3 pos) override;
-
- private:
-  void MeasureMargins();
-  rt::Ref<rt::Camera> _camera;
-  int _left = 0, _right = 0, _up = 0, _down = 0;  // in pixels of the present screen
 };
 
 // Lets the entity stay on whatever lies under the pointer.

@@ -4,6 +4,7 @@
 #include "saving/stowbin-hybrid/Marks.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
 #include "world/simworld/SimWorldMan.h"
+#include "world/simworld/crafting/EntityCraftingProcessor.h"
 #include "world/simworld/drag/LifeLikeRigidbody.h"
 #include "world/simworld/drag/internal/DragHelpers.h"
 #include "world/simworld/entity/EntityEventNames.h"
@@ -12,6 +13,7 @@
 #include "world/simworld/entity/controllers/EntityLayerController.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/entity/running-tasks/RunningTaskMan.h"
+#include "world/simworld/internal/EntityMoves.h"
 #include "world/simworld/internal/WorldLog.h"
 #include "world/simworld/slots/EntityPlacementController.h"
 
@@ -30,6 +32,7 @@ struct EntityDragControllerBase::DragEnd {
   const rt::Ref<EntityDragControllerBase> drag;
   ~DragEnd() {
     drag->_isDragging = false;
+    drag->_pointer = nullptr;
     LogFailure([&] { drag->LeaveDrag(); });
   }
 };
@@ -48,11 +51,6 @@ EntityDragControllerBase::EntityDragControllerBase(const rt::Ref<SWEntity>& enti
 void EntityDragControllerBase::OnSelfInitialized() {
   const rt::Ref<SWEntity> ent = GetOwnerEntity();
   _stateCtl = ent->GetController<EntityStateController>();
-  _dragPosCalculator = EntityDragConfExtensions::DragPositionCalculator(_dragConf, ent);
-  if (!_dragPosCalculator)
-    SimWorldMan::GetLogger()->Error(
-        ent, "当前Entity, Stage，乃至SimworldSettings都没有对DragPositionCalculator进行配置，所以无法拖动目标对象！");
-  _dragPosLimiter = EntityDragConfExtensions::DragPositionLimiter(_dragConf, ent);
   SignalBus::Probe<EntityStateTransitionSignal>(
       EntitySignalHelper::BuildTopic(ent->GetInstanceId(), CommonEventNames::StateTransition), this,
       {rt::WeakRef(this), &EntityDragControllerBase::OnEntityStateChanges});
@@ -70,7 +68,9 @@ void EntityDragControllerBase::OnEntityStateChanges(const ::Quillfox::SignalTopi
                                                     const EntityStateTransitionSignal& signal) {
   const rt::Ref<SWEntity> ent = GetOwnerEntity();
   if (signal.IsInState(EntityStates::Drag) && ent) {
+    const rt::Ref<SWEntity> holder = EntityMoves::FindEntity(EntityExtensions::GetParentId(ent));
     EntityRelationship::RemoveFromParent(ent, true);
+    Crafting::EntityCraftingExtensions::CancelCraftsOf(holder, ent);
     LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(ent->GetTransform());
   }
   SyncRaycastable();
@@ -105,15 +105,25 @@ void EntityDragControllerBase::OnMouseDown(const Data& data) {
 
 void EntityDragControllerBase::StartDrag(const Data& data) {
   _isDragging = true;
-  _targetPos = _originPos;
+  _pointer = data;
   _position = data->position;
   if (_dragConf->keepMouseOffset) _mouseOffset = rt::Camera::GetMain()->WorldToScreenPoint(_originPos).XY() - _downPos;
-  FindTarget(data);
+  // The entity may have come to another stage, which has its own.
+  const rt::Ref<SWEntity> ent = GetOwnerEntity();
+  _dragPosLimiter = EntityDragConfExtensions::DragPositionLimiter(_dragConf, ent);
+  _dragPosCalculator = EntityDragConfExtensions::DragPositionCalculator(_dragConf, ent);
+  if (!_dragPosCalculator)
+    SimWorldMan::GetLogger()->Error(
+        ent, "当前Entity, Stage，乃至SimworldSettings都没有对DragPositionCalculator进行配置，所以无法拖动目标对象！");
 }
 
-void EntityDragControllerBase::FindTarget(const Data& data) {
+rt::Vector3 EntityDragControllerBase::Approach(rt::Vector3 position) const {
+  rt::Vector3 target = _originPos;
+  // The finger may rest while the camera moves.
   if (_dragPosCalculator)
-    _targetPos = _dragPosCalculator->Calcuate(GetOwnerEntity(), {_transReg, _dragConf, _mouseOffset}, data);
+    target = _dragPosCalculator->Calcuate(GetOwnerEntity(), {_transReg, _dragConf, _mouseOffset}, _pointer);
+  if (_dragPosLimiter) target = _dragPosLimiter->LimitPos(target);
+  return rt::Lerp(position, target, _lerpIntensity);
 }
 
 void EntityDragControllerBase::BeginDrag(const Data& data) {
@@ -131,9 +141,8 @@ void EntityDragControllerBase::BeginDrag(const Data& data) {
 
 void EntityDragControllerBase::OnDrag(const Data& data) {
   if (!_isDragging) return;
+  _pointer = data;
   _position = data->position;
-  FindTarget(data);
-  if (_dragPosLimiter) _targetPos = _dragPosLimiter->LimitPos(_targetPos);
   OnOnDrag(data);
 }
 

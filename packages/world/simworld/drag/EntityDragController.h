@@ -58,18 +58,17 @@ class EntityDragControllerBase : public EntityMoveControllerBase {
   virtual void SetNonRaycastable();
   virtual void ResetRaycastable();
 
-  // Takes up the finger and finds the first target.
+  // Takes up the finger.
   void StartDrag(const Data& data);
   void RunActions(const RecordList<rt::Ref<IEntityActionConf>>& actions);
-  // Returns the next place on the way to the target.
-  rt::Vector3 Approach(rt::Vector3 position) const { return rt::Lerp(position, _targetPos, _lerpIntensity); }
+  // Returns the next place on the way to the finger.
+  rt::Vector3 Approach(rt::Vector3 position) const;
 
   rt::Ref<EntityDragConfBase> _dragConf;
   rt::Vector3 _originPos;             // of the entity, when it was pressed
   EntityParentRefInfo _originParent;  // its slot then
 
  private:
-  void FindTarget(const Data& data);
   void Conclude(EntityDragResult result, const EntityDropContext& ctx, const rt::RayHit& hitInfo);
   void SyncRaycastable();
   // Nobody can touch an entity in the state "Drag". It leaves that when no finger holds it and it has arrived, whatever
@@ -83,7 +82,7 @@ class EntityDragControllerBase : public EntityMoveControllerBase {
   rt::Ref<EntityStateController> _stateCtl;
   rt::Ref<IDragPositionCalculator> _dragPosCalculator;
   rt::Ref<IDragPositionLimit> _dragPosLimiter;
-  rt::Vector3 _targetPos;
+  Data _pointer;  // as last heard of, during a drag
   rt::Vector2 _downPos, _position, _mouseOffset;
   bool _isDragging = false;
   bool _needResetRaycast = false;

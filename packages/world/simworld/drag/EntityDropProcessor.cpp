@@ -57,9 +57,8 @@ EntityDragResult EntityDropProcessorV1::Drop(const EntityDropContext& ctx, rt::R
   if (ctx.Cancelled) return EntityDragResult::Reset;
   DropAttempt attempt{ctx.Entity,
                       rt::Camera::GetMain()->ScreenPointToRay({ctx.MousePosition.x, ctx.MousePosition.y, 0})};
-  if (RaycastUtil::CastByPriorityAdvance(attempt.ray, [&](const rt::Ref<SWEntity>& target, const rt::RayHit& hit) {
-        return attempt.OfferTo(target, hit);
-      })) {
+  const auto offer = [&](const rt::Ref<SWEntity>& target, const rt::RayHit& hit) { return attempt.OfferTo(target, hit); };
+  if (RaycastUtil::CastByPriorityAdvance(attempt.ray, offer, {}, GetReachOfDrag(attempt.ray, ctx.Entity))) {
     hitInfo = attempt.hit;
     return EntityDragResult::Parented;
   }

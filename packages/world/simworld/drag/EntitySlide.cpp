@@ -36,11 +36,14 @@ void EntitySlideController::OnMouseDown(const Data& data) {
   if (GetOwnerEntity()) _mouseDownPos = FindPoint(GetPlane(), data);
 }
 
-void EntitySlideController::BeginDrag(const Data& data) {
+void EntitySlideController::OnDrag(const Data& data) {
   const rt::Ref<SWEntity> ent = GetOwnerEntity();
-  if (!ent) return;
+  if (!ent || !_mouseDownPos) return;
   const SlidePlane plane = GetPlane();
-  const rt::Vector3 slide = (FindPoint(plane, data) - _mouseDownPos).Normalized();
+  const rt::Vector3 slide = (FindPoint(plane, data) - *_mouseDownPos).Normalized();
+  // A drag may begin with the press, before the finger goes anywhere.
+  if (slide == rt::Vector3()) return;
+  _mouseDownPos.reset();
   const rt::Quaternion frame = rt::Quaternion::LookRotation(rt::Vector3::Forward(), plane.normal);
   for (const rt::Ref<EntitySlideConf::DirectionData>& entry : OrEmpty(_slideData->directions))
     if (entry && rt::Angle(slide, frame * entry->direction) < entry->toleranceAngle)

@@ -17,8 +17,8 @@ class EntitySlideController : public EntityMoveControllerBase {
  protected:
   void OnMouseDown(const Data& data) override;
   void OnMouseUp(const Data&) override {}
-  void BeginDrag(const Data& data) override;
-  void OnDrag(const Data&) override {}
+  void BeginDrag(const Data& data) override { OnDrag(data); }
+  void OnDrag(const Data& data) override;
   void EndDrag(const Data&) override {}
   void ResetDrag() override {}
 
@@ -30,7 +30,7 @@ class EntitySlideController : public EntityMoveControllerBase {
   rt::Vector3 FindPoint(const SlidePlane& plane, const Data& data) const;
 
   const rt::Ref<EntitySlideConf> _slideData;
-  rt::Vector3 _mouseDownPos;  // on the plane
+  std::optional<rt::Vector3> _mouseDownPos;  // on the plane, until the finger has slid somewhere
 };
 
 class EntitySlideConf : public EntityMoveConf {

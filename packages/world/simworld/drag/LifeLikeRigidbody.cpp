@@ -6,7 +6,9 @@
 #include "saving/stowbin-hybrid/Marks.h"
 #include "world/simworld/camera/RaycastUtil.h"
 #include "world/simworld/entity/EntityEventNames.h"
+#include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityStates.h"
+#include "world/simworld/entity/EntityWrapper.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/settings/PhysicsSettings.h"
@@ -31,34 +33,14 @@ struct AlreadyWoken {
     return sleepers;
   }
 } alreadyWoken;
-const rt::StateReset reset([] { alreadyWoken = {}; }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { alreadyWoken = {}; });
 
-// What reaches a little beyond a collider, and how far up it goes to find what lies on it.
-struct Reach {
-  rt::SweptShape shape;
-  float distance;
-};
-Reach ReachOf(const rt::Ref<rt::Collider>& collider) {
-  constexpr float kBeyond = 1.25f;
-  if (const auto box = rt::Cast<rt::BoxCollider>(collider))
-    return {rt::SweptBox{box->GetSize() * (kBeyond / 2)}, box->GetSize().y * (kBeyond / 2)};
-  if (const auto sphere = rt::Cast<rt::SphereCollider>(collider))
-    return {rt::SweptCapsule{sphere->GetRadius() * kBeyond}, sphere->GetRadius() * kBeyond};
-  if (const auto capsule = rt::Cast<rt::CapsuleCollider>(collider)) {
-    rt::Vector3 axis = rt::Vector3::Up();
-    if (capsule->GetDirection() == 0) axis = {1, 0, 0};
-    if (capsule->GetDirection() == 2) axis = {0, 0, 1};
-    const rt::Vector3 end = axis * (capsule->GetHeight() * kBeyond / 2);
-    return {rt::SweptCapsule{capsule->GetRadius() * kBeyond, -end, end}, capsule->GetHeight() * kBeyond};
+bool IsWrapped(const rt::Ref<SWEntity>& entity) {
+  for (rt::Ref<rt::Transform> place = entity->GetTransform()->GetParent(); place; place = place->GetParent()) {
+    const auto holder = place->GetComponent<SWEntity>();
+    if (holder && holder->entityConf && holder->entityConf->GetSection<EntityWrapperConf>()) return true;
   }
-  const float radius = collider->GetBounds().extents.Magnitude() * (kBeyond / 2);
-  return {rt::SweptCapsule{radius}, radius};
-}
-
-// Whoever is dragged, or on its way from there, holds nobody up.
-bool IsCarried(const rt::Ref<rt::SceneObject>& object) {
-  const rt::Ref<SWEntity> entity = SWEntityExtensions::GetSWEntity(object);
-  return entity && entity->GetEntityData() && entity->GetEntityData()->GetCurrentState() == EntityStates::Drag;
+  return false;
 }
 
 // A finger may cross the screen in no time, and a toy may appear in another one. What they push, and what that one
@@ -89,7 +71,7 @@ void LifeLikeEntityRigidbodyComponent::OnFrame() {
   if (settings->rigidbodyForceSleepTime < 0) return;
   if (settings->limitVelocity && _rig->velocity.Magnitude() > settings->maxVelocity)
     _rig->velocity = _rig->velocity.Normalized() * settings->maxVelocity;
-  const bool liesOnCarried = std::ranges::any_of(_contacts, IsCarried, &Contact::object);
+  const bool liesOnCarried = std::ranges::any_of(_contacts, EntityExtensions::IsDragged, &Contact::object);
   const bool isPushed = liesOnCarried || std::ranges::any_of(_contacts, IsTooFast, &Contact::body);
   if ((std::exchange(_wasPushed, false) || isPushed) && IsTooFast(_rig))
     _rig->velocity = _rig->velocity.Normalized() * kFastestPush;
@@ -130,16 +112,25 @@ bool LifeLikeEntityRigidbodyComponent::TryForceToSleep() {
 
 bool LifeLikeEntityRigidbodyComponent::HasGround() const {
   constexpr float kGap = 0.1f;
-  if (!_col) return true;
-  const rt::Bounds bounds = _col->GetBounds();
-  // A ray does not meet the thing that it begins in.
+  const rt::Bounds bounds = EntityExtensions::GetBounds(GetTransform());
+  if (bounds.extents == rt::Vector3()) return true;
   const auto down = rt::Ray::Towards(bounds.center, PhysicsSettings::GetCurrent()->gravity);
-  const rt::Vector3 steepness{std::abs(down.direction.x), std::abs(down.direction.y), std::abs(down.direction.z)};
   // It may lie on one that fingers don't find.
-  return std::ranges::any_of(rt::Physics::RaycastAll(down, rt::Dot(steepness, bounds.extents) + kGap, ~0u),
-                             [](const rt::RayHit& hit) {
-                               return !hit.collider->GetIsTrigger() && !IsCarried(hit.collider->GetSceneObject());
-                             });
+  return !!RaycastUtil::FindGround(down, EntityExtensions::GetReach(bounds, down.direction) + kGap, ~0, GetTransform());
+}
+
+bool LifeLikeEntityRigidbodyComponent::IsShutIn() const {
+  constexpr size_t kMaxFound = 32;
+  const rt::Bounds bounds = EntityExtensions::GetBounds(GetTransform());
+  // What it merely touches does not reach that far into it.
+  const float core = std::min({bounds.extents.x, bounds.extents.y, bounds.extents.z}) / 2;
+  std::vector<rt::Ref<rt::Collider>> found;
+  rt::Physics::OverlapSphereInto(found, kMaxFound, bounds.center, core);
+  return std::ranges::any_of(found, [this](const rt::Ref<rt::Collider>& other) {
+    // What has a body of its own can move away by itself, such as fruit in a bowl.
+    return !other->GetIsTrigger() && !other->GetTransform()->IsChildOf(GetTransform()) &&
+           !other->GetComponentInParent<LifeLikeEntityRigidbodyComponent>(true);
+  });
 }
 
 void LifeLikeEntityRigidbodyComponent::OnCollisionEnter(const rt::Ref<rt::Collision>& collision) {
@@ -148,7 +139,7 @@ void LifeLikeEntityRigidbodyComponent::OnCollisionEnter(const rt::Ref<rt::Collis
   const rt::Ref<PhysicsSettings> settings = PhysicsSettings::GetCurrent();
   // Nothing makes another one much faster, unless it lies in it or was pushed itself.
   constexpr float kGain = 2;
-  _wasPushed |= IsCarried(collision->object) || _rig->velocity.Magnitude() > _speed + kGain;
+  _wasPushed |= EntityExtensions::IsDragged(collision->object) || _rig->velocity.Magnitude() > _speed + kGain;
   // One that leans on an edge may tremble, and so meet its ground again and again. It is at rest all the same.
   constexpr float kTremble = 0.05f;
   const rt::Vector3 place = GetTransform()->GetPosition();
@@ -178,12 +169,12 @@ void LifeLikeEntityRigidbodyComponent::WakeUpSelf(bool wakeNearBys) {
 
 void LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(const rt::Ref<rt::Transform>& thing) {
   constexpr size_t kMaxHits = 32;
-  const rt::Ref<rt::Collider> collider = thing->GetComponentInChildren<rt::Collider>();
-  if (!collider) return;
-  const Reach reach = ReachOf(collider);
+  constexpr float kBeyond = 1.25f;
+  const rt::Bounds bounds = EntityExtensions::GetBounds(thing);
+  if (bounds.extents == rt::Vector3()) return;
   rt::PooledList<rt::RayHit> hits;
-  rt::Physics::SweepInto(*hits, kMaxHits, reach.shape, {collider->GetBounds().center, rt::Vector3::Up()},
-                         reach.distance);
+  rt::Physics::SweepInto(*hits, kMaxHits, rt::SweptBox{bounds.extents * kBeyond}, {bounds.center, rt::Vector3::Up()},
+                         bounds.extents.y * kBeyond);
   for (const rt::RayHit& hit : *hits) {
     const bool isAbove = hit.transform && hit.transform->GetPosition().y > thing->GetPosition().y;
     if (!isAbove || hit.transform == thing) continue;
@@ -217,7 +208,30 @@ void LifeLikeRigidbodyController::OnSelfInitialized() {
       EntitySignalHelper::BuildTopic(entity->GetInstanceId(), CommonEventNames::StateTransition), this,
       {rt::WeakRef(this), &LifeLikeRigidbodyController::OnStateTransition});
   // The entity has its state already, a saved one or its first: what sat in a slot must not fall out of it.
-  Enter(entity, OrEmpty(_entData->GetCurrentState()));
+  FollowState();
+}
+
+void LifeLikeRigidbodyController::FollowState() {
+  const rt::Ref<SWEntity> entity = GetOwnerEntity();
+  ProcessArgs(entity, GetEnableArgs());
+  Enter(entity, IsWrapped(entity) ? EntityStates::Disabled : OrEmpty(_entData->GetCurrentState()));
+}
+
+void LifeLikeRigidbodyController::CheckRest() {
+  const rt::Ref<SWEntity> entity = GetOwnerEntity();
+  // Others may hang where their author has put them, like fruit on a tree.
+  if (!entity || entity->entityConf->initState != EntityStates::Drop || EntityExtensions::GetParentId(entity) != 0 ||
+      _entData->GetCurrentState() != EntityStates::Settle || IsWrapped(entity))
+    return;
+  bool hasRest = _comp->HasGround();
+  // The physics would push it down as well as up.
+  constexpr int kHighest = 30;
+  const rt::Vector3 step = rt::Vector3::Up() * EntityExtensions::GetBounds(entity).extents.y;
+  for (int i = 0; i < kHighest && _comp->IsShutIn(); ++i) {
+    hasRest = false;
+    entity->GetTransform()->SetPosition(entity->GetTransform()->GetPosition() + step);
+  }
+  if (!hasRest) _stateCtrl->GotoState(EntityStates::Drop);
 }
 
 void LifeLikeRigidbodyController::OnDispose() {
@@ -272,8 +286,7 @@ void LifeLikeRigidbodyController::OnUpdate() {
   constexpr float kSinking = 0.1f;
   rt::Ray down = rt::Ray::Towards(entity->GetTransform()->GetPosition(), settings->gravity);
   down.origin -= down.direction * kSinking;
-  rt::RayHit ground;
-  if (RaycastUtil::NormalCast(down, ground) && ground.distance - kSinking <= settings->fallDetectionDistance) {
+  if (RaycastUtil::FindGround(down, settings->fallDetectionDistance + kSinking, ~0, entity->GetTransform())) {
     _isDetectingFall = false;
   } else if (!std::exchange(_isDetectingFall, true)) {
     _firstFallDetectTime = rt::Time::GetTime();

@@ -33,6 +33,8 @@ class LifeLikeEntityRigidbodyComponent : public rt::Behaviour, public rt::Collis
   static void WakeUpWhatLiesOn(const rt::Ref<rt::Transform>& thing);
   // Tells whether something holds it up: it lies close below its middle.
   bool HasGround() const;
+  // Tells whether it stands deep in something else.
+  bool IsShutIn() const;
   // The body is not put to sleep until it has touched something again.
   void ResetForceSleepTimeout();
 
@@ -78,6 +80,10 @@ class LifeLikeRigidbodyController : public EntityRigidbodyControllerBase {
   explicit LifeLikeRigidbodyController(const rt::Ref<SWEntity>& entity);
   // NullReferenceException for an entity without a state controller.
   void OnSelfInitialized() override;
+  // Has the body do what the entity's state asks for. In a wrapper it sleeps, whatever that is.
+  void FollowState();
+  // Drops the entity when what it came to rest on has gone, or something else stands there now.
+  void CheckRest();
 
   // What is to be done with a body, in this order.
   struct RigidbodyActionArgs {

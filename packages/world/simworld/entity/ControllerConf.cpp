@@ -20,7 +20,7 @@ rt::Ref<rt::Module> ModuleToWatch(const rt::Type& type) { return type.IsUnloadab
 bool IsGone(const rt::Ref<rt::Module>& module) { return !module.IsNull() && !module; }
 
 std::unordered_map<const rt::Type*, std::unique_ptr<ControllerConfClassMapper::ConfClassMapper>> mappers;
-const rt::StateReset reset([] { mappers.clear(); }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { mappers.clear(); });
 
 }  // namespace
 

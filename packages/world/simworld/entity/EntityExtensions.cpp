@@ -6,6 +6,7 @@
 #include "scripting/quilox/lib/motions/TypedMotions.h"
 #include "scripting/quilox/value-sources/MemberSources.h"
 #include "world/simworld/SimWorldMan.h"
+#include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/LogicRegionMan.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/controllers/EntityLayerController.h"
@@ -27,6 +28,17 @@ void Require(const rt::Ref<SWEntity>& ent) {
 PersistenceMode ModeOf(const rt::Ref<SWEntity>& ent) {
   const bool hasConf = ent && ent->entityConf && ent->entityConf->persistenceConf;
   return hasConf ? ent->entityConf->persistenceConf->mode : PersistenceMode::Off;
+}
+
+void AddColliders(const rt::Ref<rt::Transform>& thing, bool areTriggers, std::optional<rt::Bounds>& bounds) {
+  for (const rt::Ref<rt::Collider>& collider : thing->GetComponents<rt::Collider>()) {
+    if (collider->GetIsTrigger() != areTriggers) continue;
+    if (!bounds) bounds = collider->GetBounds();
+    bounds->Encapsulate(collider->GetBounds());
+  }
+  for (const rt::Ref<rt::Transform>& part : thing->GetChildren())
+    if (part->GetSceneObject()->GetActiveSelf() && !part->GetComponent<SWEntity>())
+      AddColliders(part, areTriggers, bounds);
 }
 
 rt::Ref<EntityData> DataOf(const rt::Ref<SWEntity>& ent) { return ent ? ent->GetEntityData() : nullptr; }
@@ -79,18 +91,33 @@ int EntityExtensions::GetNonRaycastableLayer(const rt::Ref<SWEntity>& ent) {
   return PhysicsSettings::GetCurrent()->layerIgnoreRaycast;
 }
 
+rt::Bounds EntityExtensions::GetBounds(const rt::Ref<rt::Component>& thing) {
+  std::optional<rt::Bounds> bounds;
+  AddColliders(thing->GetTransform(), false, bounds);
+  if (!bounds) AddColliders(thing->GetTransform(), true, bounds);
+  return bounds.value_or(rt::Bounds{thing->GetTransform()->GetPosition(), {}});
+}
+
+float EntityExtensions::GetReach(const rt::Bounds& bounds, rt::Vector3 direction) {
+  return rt::Dot({std::abs(direction.x), std::abs(direction.y), std::abs(direction.z)}, bounds.extents);
+}
+
+bool EntityExtensions::IsDragged(const rt::Ref<rt::SceneObject>& object) {
+  for (rt::Ref<rt::Transform> place = object ? object->GetTransform() : nullptr; place; place = place->GetParent()) {
+    const rt::Ref<EntityData> data = DataOf(place->GetComponent<SWEntity>());
+    if (data && data->GetCurrentState() == EntityStates::Drag) return true;
+  }
+  return false;
+}
+
 float EntityExtensions::GetPlaceOffset(const rt::Ref<SWEntity>& ent, const rt::RayHit& hitInfo) {
   return GetPlaceOffset(ent, hitInfo.normal);
 }
 
 float EntityExtensions::GetPlaceOffset(const rt::Ref<SWEntity>& ent, rt::Vector3 normal) {
   Require(ent);
-  const auto collider = ent->GetComponent<rt::Collider>();
-  if (!collider) return 0;
-  const rt::Bounds bounds = collider->GetBounds();
-  // From the centre to the corner that lies deepest, however the surface leans.
-  const rt::Vector3 steepness{std::abs(normal.x), std::abs(normal.y), std::abs(normal.z)};
-  return rt::Dot(steepness, bounds.extents) - rt::Dot(normal, bounds.center - ent->GetTransform()->GetPosition());
+  const rt::Bounds bounds = GetBounds(ent);
+  return GetReach(bounds, normal) - rt::Dot(normal, bounds.center - ent->GetTransform()->GetPosition());
 }
 
 rt::Ref<RunningTask> EntityExtensions::MoveInTime(const rt::Ref<rt::Transform>& transform, rt::Vector3 position,

@@ -3,6 +3,8 @@
 #include "world/simworld/Fwd.h"
 
 namespace rt {
+class Component;
+struct Bounds;
 struct RayHit;
 }
 
@@ -27,6 +29,13 @@ rt::Ref<SimWorldStage> GetStage(const rt::Ref<SWEntity>& ent);
 int GetRaycastableLayer(const rt::Ref<SWEntity>& ent);
 int GetNonRaycastableLayer(const rt::Ref<SWEntity>& ent);
 
+// Returns the box around all solid colliders of an entity or an object, without those of the entities that lie in it; for
+// one without solid colliders, around its triggers. It has no size where there are none at all.
+rt::Bounds GetBounds(const rt::Ref<rt::Component>& thing);
+// Returns how far a box reaches from its middle in that direction.
+float GetReach(const rt::Bounds& bounds, rt::Vector3 direction);
+// Tells whether a finger holds the object, or something that it is a part of.
+bool IsDragged(const rt::Ref<rt::SceneObject>& object);
 // Returns how far the entity's pivot has to stay from a surface on which it is put, so that the two touch; 0 for one
 // without a collider.
 float GetPlaceOffset(const rt::Ref<SWEntity>& ent, const rt::RayHit& hitInfo);

@@ -49,7 +49,7 @@ void EntityRegistry::CheckAlive(const rt::Ref<SWEntity>& ent) {
 void EntityRegistry::RegisterEntity(const rt::Ref<SWEntity>& ent) {
   CheckAlive(ent);
   if (!_entities->Add(IdOf(ent), ent))
-    throw rt::ArgumentException(fmt::format("an entity with the id {:x} is registered already", IdOf(ent)));
+    throw rt::ArgumentException(fmt::format("an entity with the id {} is registered already", IdOf(ent)));
   for (const rt::Ref<IGroupSet>& set : GetAllGroupSets()) set->Refresh(ent);
 }
 

@@ -4,14 +4,11 @@
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/SimWorldUtil.h"
 #include "world/simworld/drag/LifeLikeRigidbody.h"
-#include "world/simworld/drag/internal/DragHelpers.h"
 #include "world/simworld/entity/EntityExtensions.h"
-#include "world/simworld/entity/EntityRegistry.h"
-#include "world/simworld/entity/EntityStates.h"
-#include "world/simworld/entity/LogicRegionMan.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/controllers/EntityTransformController.h"
 #include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/entity/running-tasks/RunningTaskMan.h"
 #include "world/simworld/internal/EntityBags.h"
 #include "world/simworld/internal/EntityMoves.h"
 #include "world/simworld/internal/WorldLog.h"
@@ -30,21 +27,10 @@ void Require(const rt::Ref<SWEntity>& entity, const char* name) {
   if (!entity || !entity->GetEntityData()) throw rt::ArgumentNullException(name);
 }
 
-// An entity's changes of place.
-class PlaceChanges : public rt::Object, public virtual IEntityDataSectionNonSave {
-  RT_LOCAL_OBJECT(PlaceChanges, IEntityDataSectionNonSave)
-  static rt::Ref<PlaceChanges> Of(const rt::Ref<SWEntity>& entity) {
-    return entity->GetEntityData()->GetOrCreateNonSaveSection<PlaceChanges>();
-  }
-  // Has an entity that is still on its way to a slot go back first, or it would arrive there after the next change.
-  static void EndMove(const rt::Ref<SWEntity>& entity) {
-    if (const rt::Ref<RunningTask> task = Of(entity)->move.Lock()) task->Cancel();
-  }
-  uint32_t count = 0;  // so that one that comes to nothing late does not undo a newer one
-  // While it is on its way to a slot, the move and the entity it goes to.
-  rt::WeakRef<RunningTask> move;
-  rt::WeakRef<SWEntity> destination;
-};
+// Ends the entity's way to a slot, or it would arrive there after the next change.
+void EndFlight(const rt::Ref<SWEntity>& entity) {
+  if (const rt::Ref<RunningTask> flight = entity->GetPlace().flight.Lock()) flight->Cancel();
+}
 
 // An entity on its way from its old slot to a new one. Until it has arrived, its data names the old one.
 class Move {
@@ -53,17 +39,16 @@ class Move {
       : _entity(entity),
         _newParent(newParent),
         _slotIndex(slotIndex),
-        _position(entity->GetTransform()->GetLocalPosition()),
-        _rotation(entity->GetTransform()->GetLocalRotation()),
-        _scale(entity->GetTransform()->GetLocalScale()),
-        _change(++PlaceChanges::Of(entity)->count) {}
+        _change(++entity->GetPlace().changes) {
+    _oldPlace->SetTransform(entity->GetTransform(), true);
+  }
 
   void SetSlot(int slotIndex) { _slotIndex = slotIndex; }
   void Arrive() const {
     const rt::Ref<SWEntity> entity = _entity.Lock(), newParent = _newParent.Lock();
     if (!IsLatest(entity)) return;
     if (!newParent || newParent->GetDestroyed() || EntityRelationship::LiesIn(newParent, entity)) return TurnBack();
-    EntityMoves::EnterParent(entity, newParent, {_slotIndex, EntityChildKind::Slot});
+    EntityMoves::MoveTo(entity, {newParent, {_slotIndex, EntityChildKind::Slot}});
   }
   void TurnBack() const {
     const rt::Ref<SWEntity> entity = _entity.Lock();
@@ -75,24 +60,21 @@ class Move {
     if (!slots ||
         !slots->DirectlyAddChildBySlotIndex(entity, place.parentData.SlotIndex, ResetTransformPolicy::Dont, false)) {
       // The old slot is gone too: the entity stays where it is, on its stage.
-      return EntityMoves::EnterStage(entity, EntityExtensions::GetStage(entity), true);
+      return EntityMoves::MoveTo(entity, {.stage = EntityExtensions::GetStage(entity)});
     }
-    entity->GetTransform()->SetLocalPosition(_position);
-    entity->GetTransform()->SetLocalRotation(_rotation);
-    entity->GetTransform()->SetLocalScale(_scale);
+    entity->GetController<EntityTransformController>()->InitializeByData(_oldPlace, true);
+    EntityTransformExtensions::SaveTransform(entity);
   }
 
  private:
   bool IsLatest(const rt::Ref<SWEntity>& entity) const {
-    return entity && !entity->GetDestroyed() && PlaceChanges::Of(entity)->count == _change;
+    return entity && !entity->GetDestroyed() && entity->GetPlace().changes == _change;
   }
 
   rt::WeakRef<SWEntity> _entity, _newParent;
   int _slotIndex;
-  rt::Vector3 _position;
-  rt::Quaternion _rotation;
-  rt::Vector3 _scale;
-  uint32_t _change;
+  rt::Ref<EntityTransformData> _oldPlace = rt::New<EntityTransformData>();
+  int32_t _change;
 };
 
 // Has the new parent take the entity, which goes back when that fails.
@@ -113,9 +95,10 @@ std::optional<Move> Depart(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEnti
                            F accepts) {
   Require(entity, "entity");
   Require(newParent, "newParent");
+  if (entity->GetPlace().isEnding) return std::nullopt;
   answer = entity->GetEntityData()->parentInfo.parentId == newParent->GetInstanceId();
   if (answer) {
-    PlaceChanges::EndMove(entity);
+    EndFlight(entity);
     return std::nullopt;
   }
   const auto slots = newParent->GetController<EntityPlacementController>();
@@ -125,7 +108,8 @@ std::optional<Move> Depart(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEnti
     return std::nullopt;
   }
   if (!accepts(*slots)) return std::nullopt;
-  PlaceChanges::EndMove(entity);
+  EndFlight(entity);
+  RunningTaskExtensions::CancelRunningTask(entity, EntityExtensions::kMoveTask);
   EntityMoves::SetDownRiders(entity);
   const Move move(entity, newParent, 0);
   bool removed = false;
@@ -145,8 +129,8 @@ ResultWithOptionTask<bool> Follow(Move move, const rt::Ref<SWEntity>& entity, co
     using Policy = RunningTask::CallbackPolicy;
     placed.Then([move] { move.Arrive(); }, Policy::OnSucess);
     if (placed.GetHasTask() && !placed.GetTask()->GetIsFinished()) {
-      PlaceChanges::Of(entity)->move = placed.GetTask();
-      PlaceChanges::Of(entity)->destination = newParent;
+      entity->GetPlace().flight = placed.GetTask();
+      entity->GetPlace().destination = newParent;
       placed.GetTask()->AddFinishCallback([move] { move.TurnBack(); }, Policy::OnError | Policy::OnCancelled);
     }
   }
@@ -156,16 +140,15 @@ ResultWithOptionTask<bool> Follow(Move move, const rt::Ref<SWEntity>& entity, co
 bool RemoveFromParentInternal(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& targetStage,
                               bool noPopEffect) {
   Require(entity, "entity");
-  if (targetStage && !StageRegistry::CanLinkToStage(entity, targetStage, false)) return false;
-  PlaceChanges::EndMove(entity);
+  if (targetStage && (entity->GetPlace().isEnding || !StageRegistry::CanLinkToStage(entity, targetStage, false)))
+    return false;
+  EndFlight(entity);
   if (!targetStage || EntityExtensions::GetStageName(entity) != targetStage->GetStageName())
     EntityMoves::SetDownRiders(entity);
   bool hadParent = false;
   if (!EntityPlacementController::OperationalRemoveFromParent(entity, noPopEffect, hadParent)) return false;
-  ++PlaceChanges::Of(entity)->count;
-  EntityMoves::EnterStage(entity, targetStage, hadParent);
-  if (!targetStage || entity->GetDestroyed()) return true;
-  if (entity->GetEntityData()->GetCurrentState() == EntityStates::Parented) LayDown(entity);
+  ++entity->GetPlace().changes;
+  EntityMoves::MoveTo(entity, {.stage = targetStage});
   return true;
 }
 
@@ -243,32 +226,30 @@ bool EntityRelationship::GoToStage(const rt::Ref<SWEntity>& entity, const rt::Re
 }
 
 bool EntityRelationship::IsMoving(const rt::Ref<SWEntity>& entity) {
-  const rt::Ref<RunningTask> move = PlaceChanges::Of(entity)->move.Lock();
-  return move && !move->GetIsFinished();
+  const rt::Ref<RunningTask> flight = entity->GetPlace().flight.Lock();
+  return flight && !flight->GetIsFinished();
 }
 
 bool EntityRelationship::LiesIn(rt::Ref<SWEntity> entity, const rt::Ref<SWEntity>& other) {
-  while (entity && entity != other) {
-    entity = IsMoving(entity) ? PlaceChanges::Of(entity)->destination.Lock() : EntityMoves::FindHolder(entity);
-  }
-  return !!entity;
+  if (!entity || entity == other) return !!entity;
+  return LiesIn(EntityMoves::FindParent(entity), other) ||
+         (IsMoving(entity) && LiesIn(entity->GetPlace().destination.Lock(), other));
 }
 
 void EntityRelationship::DestroyEntity(const rt::Ref<SWEntity>& entity, bool alsoWipeData) {
   Require(entity, "entity");
   if (!alsoWipeData) return;
+  entity->GetPlace().isEnding = true;
   // Who lies in the entity ends with it. Who only stands on it stays, and so must its record.
-  for (const rt::Ref<SWEntity>& child : SimWorldMan::GetEntityRegistry()->GetEntities()->Copy()) {
-    if (EntityExtensions::GetParentId(child) != entity->GetInstanceId() || child->GetDestroyed() ||
-        child->GetTransform()->IsChildOf(entity->GetTransform()))
-      continue;
-    const rt::Ref<SimWorldStage> stage = EntityExtensions::GetStage(child);
-    if (stage && !RemoveFromParentInternal(child, stage, true)) EntityMoves::EnterStage(child, stage, true);
+  for (const rt::Ref<SWEntity>& content : EntityMoves::ContentsOf(entity)) {
+    const rt::Ref<SimWorldStage> stage = EntityExtensions::GetStage(content);
+    if (!stage || content->GetTransform()->IsChildOf(entity->GetTransform())) continue;
+    if (!RemoveFromParentInternal(content, stage, true)) EntityMoves::MoveTo(content, {.stage = stage});
   }
   // A parent that does not let it go can't keep it either.
   if (EntityPlacementController::CanRemoveFromParent(entity) && RemoveFromParentInternal(entity, nullptr, true)) return;
   entity->GetTransform()->SetParent(nullptr);
-  EntityMoves::EnterStage(entity, nullptr, EntityExtensions::GetParentId(entity) != 0);
+  EntityMoves::MoveTo(entity, {});
 }
 
 void EntityRelationship::SyncTimeZoneAndLogicRegion(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent) {
@@ -304,16 +285,16 @@ void EntityRelationship::SyncPersistenceRoot(const rt::Ref<SWEntity>& entity, co
     const int slotIndex = options.parentData.SlotIndex;
     if (slotIndex < 0) return GetWorldLogger()->Error(entity, "entity {0}: parentData.slotIndex < 0", entity);
     const EntityParentRefInfo place{parent->GetInstanceId(), options.parentData};
-    data->parentInfo = place;
+    EntityMoves::SetParentInfo(entity, place);
     SyncTimeZoneAndLogicRegion(entity, parent);
     if (!(data->parentInfo == place)) return;  // a listener has moved it on
     const auto slots = parent->GetController<EntityPlacementController>();
     if (!slots || !slots->DirectlyAddChildBySlotIndex(entity, slotIndex, ResetTransformPolicy::Dont, false)) {
       GetWorldLogger()->Error(entity, "{0}无法将{1}放入slot:{2}中。", parent, entity, slotIndex);
-      if (!slots || options.parentData.ChildKind != EntityChildKind::Slot) return;
-      // Its slot was taken while it was away.
+      if (options.parentData.ChildKind != EntityChildKind::Slot) return;
+      // Its slot was taken while it was away, or an update has removed it.
       entity->GetTransform()->SetPosition(parent->GetTransform()->GetPosition());
-      return EntityMoves::EnterStage(entity, EntityExtensions::GetStage(parent), true);
+      return EntityMoves::MoveTo(entity, {.stage = EntityExtensions::GetStage(parent)});
     }
     if (!(data->parentInfo == place)) return;
     EntityMoves::SetStage(entity, EntityExtensions::GetStageName(parent));

@@ -21,7 +21,7 @@ KnownNames& Names() {
                            EntityStates::Fall, EntityStates::Disabled});
   return names;
 }
-const rt::StateReset reset(&EntityStates::ResetToDefaults, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, &EntityStates::ResetToDefaults);
 
 }  // namespace
 
@@ -46,7 +46,8 @@ EntityStateController::EntityStateController(const rt::Ref<SWEntity>& entity)
     : EntityControllerBase(entity), _entData(entity->GetEntityData()) {}
 
 void EntityStateController::GotoState(const std::string& state) {
-  if (!Names().Contains(state)) throw rt::NotSupportedException("不支持的EntityStateName: " + state);
+  if (!Names().Contains(state))
+    throw rt::NotSupportedException("不支持的EntityStateName: " + state + " (" + GetOwnerEntity()->GetEntityId() + ")");
   if (_lastState == state) return;
   // The listeners may change the state again, so that it is remembered first.
   const EntityStateTransitionSignal signal{state, std::exchange(_lastState, state)};

@@ -22,8 +22,9 @@ void EntityTimer::Reset() {
 }
 
 void EntityTimer::Update(float deltaTime) {
-  if (!std::exchange(_initialized, true) && enableOnStart) {
-    _enabled = true;
+  // Its counters are not saved. One that is started later counts its loops as well.
+  if (!std::exchange(_initialized, true)) {
+    _enabled |= enableOnStart;
     Reset();
   }
   if (!_enabled) return;

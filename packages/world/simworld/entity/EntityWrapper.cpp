@@ -5,6 +5,7 @@
 #include "scripting/quilox/lib/logics/InstructionsRunner.h"
 #include "scripting/quilox/lib/motions/MotionBase.h"
 #include "world/simworld/SimWorldMan.h"
+#include "world/simworld/drag/LifeLikeRigidbody.h"
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntityStates.h"
@@ -74,10 +75,11 @@ void EntityWrapperController::Unwrap(std::string_view state) {
     // One that fails must not keep the others inside.
     LogFailure([&] { isPlaced = entity && tryPlace(entity); });
     if (entity && !isPlaced) LogFailure([&] { EntityMoves::TakeOut(entity); });
-    // One that a slot took without moving it would be met again, and end with the wrapper.
+    // One that a slot took without moving it would be met again, and end with the wrapper. What is no entity stays in the room.
     if (child && child->GetParent() == container) child->SetParent(nullptr, true);
     if (isPlaced || !entity) continue;
     LogFailure([&] { EntityStateExtensions::GotoState(entity, target); });
+    if (const auto body = entity->GetController<LifeLikeRigidbodyController>()) body->FollowState();
     if (entity) LogFailure([&] { EntityTransformExtensions::SaveTransform(entity); });
   }
   if (!wrapper->GetDestroyed()) wrapper->Destroy(true);

@@ -17,7 +17,7 @@ KnownNames& Names() {
   static KnownNames names({LogicRegionNames::Default});
   return names;
 }
-const rt::StateReset reset(&LogicRegionNames::ResetToDefaults, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, &LogicRegionNames::ResetToDefaults);
 
 std::optional<std::string> GetRegion(const rt::Ref<SWEntity>& ent) {
   const rt::Ref<EntityData>& data = ent->GetEntityData();

@@ -8,6 +8,7 @@
 #include "world/simworld/IPackedRecords.h"
 #include "world/simworld/crafting/ICraftInputSource.h"
 #include "world/simworld/entity/EntityConf.h"
+#include "world/simworld/entity/EntityPlace.h"
 #include "world/simworld/entity/EntitySpawnOptions.h"
 
 namespace Kestrum::Nimbo::SimWorld {
@@ -65,6 +66,7 @@ class SWEntity : public Quillfox::ErrorCollectorOwner,
   EntityLogicRegionMode GetLogicRegionMode() const { return _logicRegionMode; }
   EntityLifeTimeState GetLifeTimeState() const { return _state; }
   const rt::Ref<EntityData>& GetEntityData() const { return _entityData; }
+  EntityPlace& GetPlace() { return _place; }
 
   rt::Ref<TimeZoneMember> GetTimeZone() override;
   rt::Ref<SWEntity> GetEntity() override { return this; }
@@ -177,6 +179,7 @@ class SWEntity : public Quillfox::ErrorCollectorOwner,
 
   rt::Ref<Plainkit::SimpleEvent> _onDestroyEvent;
   rt::Ref<EntityData> _entityData;
+  EntityPlace _place;
   rt::OrderedMap<const rt::Type*, rt::Ref<EntityControllerBase>> _controllers;
   EntityLifeTimeState _state = EntityLifeTimeState::Created;
   rt::Ref<TimeZoneMember> _tz;

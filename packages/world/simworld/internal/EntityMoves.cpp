@@ -2,8 +2,6 @@
 
 #include "engine/core/text/Format.h"
 #include "world/simworld/SimWorldMan.h"
-#include "world/simworld/SimWorldUtil.h"
-#include "world/simworld/Utilities.h"
 #include "world/simworld/drag/internal/DragHelpers.h"
 #include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntityExtensions.h"
@@ -27,35 +25,19 @@ namespace {
 
 using Children = EntityData::ChildLinks;
 
-rt::Ref<Children> ChildrenOf(const rt::Ref<SWEntity>& parent) {
-  return parent && parent->GetEntityData() ? parent->GetEntityData()->GetChildren() : nullptr;
-}
-
 void EmitWithId(const rt::Ref<SWEntity>& listener, std::string_view eventName, const rt::Ref<SWEntity>& child) {
   if (listener) EntitySignalHelper::EmitWithArg(listener->GetInstanceId(), eventName, child->GetInstanceIdAsString());
 }
 
-void RemoveFromChildren(const rt::Ref<SWEntity>& parent, const rt::Ref<SWEntity>& child) {
-  if (const rt::Ref<Children> children = ChildrenOf(parent)) children->Remove(child->GetInstanceId());
-}
-
-// Returns what lies in the entity's slots.
-std::vector<rt::Ref<SWEntity>> ContentsOf(const rt::Ref<SWEntity>& entity) {
-  std::vector<rt::Ref<SWEntity>> contents;
-  for (const rt::Ref<Slots::SlotConf>& slot : OrEmpty(Slots::InputSlotExtensions::GetSlots(entity))) {
-    const auto conf = slot ? rt::Cast<Slots::ISlotIOConfTransform>(slot->ioConf) : nullptr;
-    const rt::Ref<rt::Transform> container = conf ? conf->GetContainerTransform() : nullptr;
-    if (!container) continue;
-    for (const rt::Ref<SWEntity>& each : TransformEntityEnumerable(container))
-      if (EntityExtensions::GetParentId(each) == entity->GetInstanceId()) contents.push_back(each);
-  }
-  return contents;
-}
-
-// What lies in the entity follows with it.
-void SyncClockAndRegion(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent) {
-  EntityRelationship::SyncTimeZoneAndLogicRegion(entity, parent);
-  for (const rt::Ref<SWEntity>& content : ContentsOf(entity)) SyncClockAndRegion(content, entity);
+// What lies in the entity follows with it. A listener may end some of them, or move them on.
+void SyncClocksAndRegions(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent) {
+  std::vector<std::pair<rt::Ref<SWEntity>, rt::Ref<SWEntity>>> all{{entity, parent}};
+  for (size_t i = 0; i < all.size(); ++i)
+    for (const rt::Ref<SWEntity>& content : EntityMoves::ContentsOf(all[i].first))
+      all.emplace_back(content, rt::Ref(all[i].first));
+  for (const auto& [each, above] : all)
+    if (!each->GetDestroyed() && EntityExtensions::GetParentId(each) == (above ? above->GetInstanceId() : 0))
+      EntityRelationship::SyncTimeZoneAndLogicRegion(each, above);
 }
 
 // Under this name the properties of a saved entity count which of its parts have left, and under that one whether it
@@ -147,7 +129,7 @@ void RemoveFromStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStag
   if (!stage || !stage->GetSerializer()) return;
   stage->GetSerializer()->RemoveEntity(entity);
   for (const rt::Ref<SWEntity>& part : PartsOf(entity))
-    if (part->GetIsSceneEntity()) RemoveFromStage(part, stage);
+    if (part->GetIsSceneEntity() && part->GetEntityData()) RemoveFromStage(part, stage);
 }
 void AddToStage(const rt::Ref<SWEntity>& entity, IStageSerializer& stored) {
   stored.AddEntity(entity);
@@ -270,26 +252,41 @@ rt::Ref<SWEntity> EntityMoves::FindAlive(uint32_t instanceId) {
   return found;
 }
 
-rt::Ref<SWEntity> EntityMoves::FindHolder(const rt::Ref<SWEntity>& entity) {
+rt::Ref<SWEntity> EntityMoves::FindParent(const rt::Ref<SWEntity>& entity) {
   const uint32_t parentId = EntityExtensions::GetParentId(entity);
   return parentId != 0 ? FindEntity(parentId) : FindAbove(entity);
+}
+
+std::vector<rt::Ref<SWEntity>> EntityMoves::ContentsOf(const rt::Ref<SWEntity>& entity) {
+  std::vector<rt::Ref<SWEntity>> contents;
+  for (const rt::WeakRef<SWEntity>& each : entity->GetPlace().held)
+    if (const rt::Ref<SWEntity> content = each.Lock(); Plainkit::IsValid(content)) contents.push_back(content);
+  return contents;
 }
 
 rt::Ref<EntityData> EntityMoves::NewDataOf(const rt::Ref<SWEntity>& entity) {
   return rt::New<EntityData>(entity->GetInstanceId(), entity->GetEntityId(), entity->GetVariantId());
 }
 
-bool EntityMoves::IsBelowParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent) {
-  const rt::Ref<Children> children = ChildrenOf(parent);
-  return children && children->ContainsKey(entity->GetInstanceId());
+void EntityMoves::SetParentInfo(const rt::Ref<SWEntity>& entity, const EntityParentRefInfo& link) {
+  EntityParentRefInfo& place = entity->GetEntityData()->parentInfo;
+  if (const rt::Ref<SWEntity> parent = FindEntity(place.parentId))
+    std::erase_if(parent->GetPlace().held, [&](const rt::WeakRef<SWEntity>& each) {
+      const rt::Ref<SWEntity> held = each.Lock();
+      return !held || held == entity;
+    });
+  place = link;
+  if (const rt::Ref<SWEntity> parent = FindEntity(place.parentId)) parent->GetPlace().held.push_back(entity);
 }
 
 void EntityMoves::SetStage(const rt::Ref<SWEntity>& entity, const RecordText& stageName) {
-  // A stage that ends takes its entities along, so what hangs in them goes where they go.
+  // A stage that ends takes its entities along, so what hangs in them or stands on them goes where they go.
   for (const rt::Ref<SWEntity>& each : entity->GetComponentsInChildren<SWEntity>(true)) {
     if (!each->GetEntityData() || each->GetDestroyed()) continue;
     each->GetEntityData()->stageInfo.stageName = stageName;
     StageEntitiesProcessor::GetInstance()->RefreshEntity(each);
+    for (const rt::Ref<SWEntity>& content : ContentsOf(each))
+      if (!content->GetTransform()->IsChildOf(entity->GetTransform())) SetStage(content, stageName);
   }
 }
 
@@ -301,7 +298,6 @@ void EntityMoves::RecordBelowParent(const rt::Ref<SWEntity>& entity, const rt::R
   }
   const rt::Ref<EntityData> data = parent->GetEntityData();
   if (!data) return;
-  data->TryInitChildren();
   if (!data->GetChildren()) data->SetChildren(rt::New<Keelmoor::Dictionary<uint32_t, rt::Ref<EntityChildData>>>());
   const rt::Ref<Children> children = data->GetChildren();
   rt::Ref<EntityChildData> link;
@@ -320,75 +316,59 @@ void EntityMoves::RecordOnStage(const rt::Ref<SWEntity>& entity, const rt::Ref<S
   if (StageRegistry::CanLinkToStage(entity, stage, true)) AddToStage(entity, *stage->GetSerializer());
 }
 
-void EntityMoves::EnterParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent,
-                              EntityParentData parentData) {
+void EntityMoves::MoveTo(const rt::Ref<SWEntity>& entity, const Place& to) {
   const rt::Ref<EntityData> data = entity->GetEntityData();
   const EntityParentRefInfo from = data->parentInfo;
-  const RecordText oldStage = data->stageInfo.stageName;
+  const EntityParentRefInfo link =
+      to.parent ? EntityParentRefInfo{to.parent->GetInstanceId(), to.parentData} : EntityParentRefInfo();
+  const bool hadParent = from.parentId != 0;
   const rt::Ref<SWEntity> oldParent = FindEntity(from.parentId);
-
-  // The new link is written before the old one goes: whenever the app ends, one of them is there.
-  data->parentInfo = {parent->GetInstanceId(), parentData};
-  try {
-    RecordBelowParent(entity, parent);
-  } catch (...) {
-    data->parentInfo = from;
-    throw;
-  }
-  const EntityParentRefInfo to = data->parentInfo;
-  RemoveFromChildren(oldParent, entity);
-  if (EntityExtensions::IsPersistenceOn(entity)) RemoveFromStage(entity, EntityExtensions::GetStage(entity));
-  const RecordText newStage = EntityExtensions::GetStageName(parent);
-  if (oldStage != newStage) SetStage(entity, newStage);
-
-  // All is in place before anybody hears of it: a listener may fail, or move the entity on.
-  SyncClockAndRegion(entity, parent);
-  if (oldParent) {
-    EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnDettach);
-    EmitWithId(oldParent, CommonEventNames::OnChildDettach, entity);
-  }
-  EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnParentChange,
-                           EntityParentChangeSignal{from, to});
-  EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnAttach);
-  EmitWithId(parent, CommonEventNames::OnChildAttach, entity);
-
-  if (oldStage != newStage)
-    EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnStageChange,
-                             EntityStageChangeSignal{{oldStage}, {newStage}});
-}
-
-void EntityMoves::EnterStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& stage, bool hadParent) {
-  const rt::Ref<EntityData> data = entity->GetEntityData();
-  const bool isSaved = EntityExtensions::IsPersistenceOn(entity);
-  const EntityParentRefInfo from = data->parentInfo;
   const RecordText oldStage = data->stageInfo.stageName;
-  const RecordText newStage = stage ? RecordText(stage->GetStageName()) : std::nullopt;
+  RecordText newStage = EntityExtensions::GetStageName(to.parent);
+  if (to.stage) newStage = to.stage->GetStageName();
   const bool changesStage = oldStage != newStage;
 
-  // As above: first the new link, then the old ones go, then the events.
-  if (isSaved && stage && stage->GetSerializer() && (changesStage || hadParent))
-    AddToStage(entity, *stage->GetSerializer());
-  const rt::Ref<SWEntity> oldParent = hadParent ? FindEntity(from.parentId) : nullptr;
-  if (isSaved) RemoveFromChildren(oldParent, entity);
-  if (hadParent) data->parentInfo = {};
-  if (changesStage) {
-    if (isSaved && !OrEmpty(oldStage).empty())
-      RemoveFromStage(entity, SimWorldMan::GetStageRegistry()->GetStage(*oldStage));
-    SetStage(entity, newStage);
+  // The new link is written before the old one goes: whenever the app ends, one of them is there.
+  SetParentInfo(entity, link);
+  try {
+    to.parent ? RecordBelowParent(entity, to.parent) : RecordOnStage(entity, to.stage);
+  } catch (...) {
+    SetParentInfo(entity, from);
+    throw;
   }
-  // The new link does not say yet where on the stage it stands.
-  if (isSaved && stage) EntityTransformExtensions::SaveTransform(entity);
+  const rt::Ref<Children> formerLinks = oldParent ? oldParent->GetEntityData()->GetChildren() : nullptr;
+  if (formerLinks) formerLinks->Remove(entity->GetInstanceId());
+  if (EntityExtensions::IsPersistenceOn(entity) && (to.parent || changesStage))
+    RemoveFromStage(entity, SimWorldMan::GetStageRegistry()->GetStage(OrEmpty(oldStage)));
+  if (changesStage) SetStage(entity, newStage);
+  // The new link does not say yet where the entity stands.
+  if (to.parent || to.stage) EntityTransformExtensions::SaveTransform(entity);
 
-  if (hadParent) {
-    SyncClockAndRegion(entity, nullptr);
-    EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnParentChange,
-                             EntityParentChangeSignal{from, {}});
-    EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnDettach);
+  // All is in place before anybody hears of it: a listener may fail, or move the entity on.
+  const uint32_t id = entity->GetInstanceId();
+  auto tellOfLeaving = [&] {
+    EntitySignalHelper::Emit(id, CommonEventNames::OnDettach);
     EmitWithId(oldParent, CommonEventNames::OnChildDettach, entity);
+  };
+  if (to.parent || hadParent) {
+    SyncClocksAndRegions(entity, to.parent);
+    if (to.parent && oldParent) tellOfLeaving();
+    EntitySignalHelper::Emit(id, CommonEventNames::OnParentChange, EntityParentChangeSignal{from, link});
+    if (!to.parent) tellOfLeaving();
   }
-  if (changesStage && !OrEmpty(newStage).empty())
-    EntitySignalHelper::Emit(entity->GetInstanceId(), CommonEventNames::OnStageChange,
-                             EntityStageChangeSignal{{oldStage}, {newStage}});
+  if (to.parent) {
+    EntitySignalHelper::Emit(id, CommonEventNames::OnAttach);
+    EmitWithId(to.parent, CommonEventNames::OnChildAttach, entity);
+  }
+  if (changesStage && (to.parent || to.stage))
+    EntitySignalHelper::Emit(id, CommonEventNames::OnStageChange, EntityStageChangeSignal{{oldStage}, {newStage}});
+
+  if (!hadParent || !to.stage || entity->GetDestroyed() || data->parentInfo.parentId != 0) return;
+  // One that has still the state of its slot would hang where that was.
+  const auto slot = Slots::InputSlotExtensions::GetSlotData(oldParent, from.parentData.SlotIndex);
+  const RecordText& state = data->GetCurrentState();
+  if (state == EntityStates::Parented || (slot && slot->ioConf && state == slot->ioConf->GetStateOnPlaced()))
+    LayDown(entity);
 }
 
 }  // namespace Kestrum::Nimbo::SimWorld

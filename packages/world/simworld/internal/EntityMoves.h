@@ -4,11 +4,19 @@
 // The records, groups and events behind EntityRelationship, which moves entities in the scene.
 namespace Kestrum::Nimbo::SimWorld::EntityMoves {
 
-// The entity hangs in a slot of the parent now.
-void EnterParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent, EntityParentData parentData);
-// The entity has left its parent, if it had one, and stands on the stage, or on none.
-void EnterStage(const rt::Ref<SWEntity>& entity, const rt::Ref<SimWorldStage>& stage, bool hadParent);
-bool IsBelowParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent);
+// A slot of the parent, else a stage, else nowhere.
+struct Place {
+  rt::Ref<SWEntity> parent;
+  EntityParentData parentData;
+  rt::Ref<SimWorldStage> stage;
+};
+// Has data, records, groups and all that lies in the entity follow it to its new place, and tells of that. In the scene it
+// is there already.
+void MoveTo(const rt::Ref<SWEntity>& entity, const Place& to);
+// Writes the parent into the entity's data, and the entity into the parent's list.
+void SetParentInfo(const rt::Ref<SWEntity>& entity, const EntityParentRefInfo& link);
+// Returns what lies in the entity's slots and on its mats.
+std::vector<rt::Ref<SWEntity>> ContentsOf(const rt::Ref<SWEntity>& entity);
 // Records the entity below its parent, if it is saved.
 void RecordBelowParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent);
 // Records the entity on its stage, if that keeps entities and may have it.
@@ -48,6 +56,6 @@ rt::Ref<SWEntity> FindEntity(uint32_t instanceId);
 // The same, but also none for one that ends with this frame, by itself or with what it is in.
 rt::Ref<SWEntity> FindAlive(uint32_t instanceId);
 // Returns in whose slot the entity lies, or whose part it is, or none.
-rt::Ref<SWEntity> FindHolder(const rt::Ref<SWEntity>& entity);
+rt::Ref<SWEntity> FindParent(const rt::Ref<SWEntity>& entity);
 
 }  // namespace Kestrum::Nimbo::SimWorld::EntityMoves

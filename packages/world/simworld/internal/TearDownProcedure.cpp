@@ -14,7 +14,7 @@ RT_CLASS(SimWorldTearDownProcedure);
 namespace {
 
 rt::Ref<SimWorldTearDownProcedure> _ins;
-const rt::StateReset reset([] { _ins = nullptr; }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { _ins = nullptr; });
 
 }  // namespace
 

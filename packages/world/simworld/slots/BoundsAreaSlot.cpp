@@ -82,7 +82,7 @@ ResultWithOptionTask<bool> BoundsAreaIOController::TryPlaceEntity(const Conf& co
 
   Surface surface = FindSurface(*slot, ray, hitInfo);
   const rt::Bounds area = slot->boundsCollider->GetBounds();
-  const rt::Bounds child = childEnt->GetComponent<rt::Collider>()->GetBounds();
+  const rt::Bounds child = EntityExtensions::GetBounds(childEnt);
   float offset =
       slot->method == Method::AtEntryPoint ? 0 : EntityExtensions::GetPlaceOffset(childEnt, surface.normal);
   rt::Vector3 shift = {area.extents.x * slot->placementOffsetPct.x, area.extents.y * slot->placementOffsetPct.y,

@@ -2,10 +2,13 @@
 
 #include "engine/math/Random.h"
 #include "world/simworld/SimWorldMan.h"
+#include "world/simworld/drag/LifeLikeRigidbody.h"
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/EntityRelationship.h"
+#include "world/simworld/entity/EntityStates.h"
+#include "world/simworld/entity/controllers/EntityTransformController.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/internal/EntityMoves.h"
 #include "world/simworld/slots/EntityPoppers.h"
@@ -57,8 +60,9 @@ rt::Ref<SlotConf> EntityPlacementController::FindSlot(const Entity& childEnt, co
   if (!slots) Log().Error(owner, "parentEntity:{0}不包含Slot配置", owner);
   for (const rt::Ref<SlotConf>& slot : std::vector(OrEmpty(slots))) {
     auto controller = ControllerOf(slot);
+    // On a tray the hit means each of its places.
     if (controller && controller->IsCurrentSlot(slot->ioConf, hitInfo) &&
-        CheckSlotCondition(childEnt, *slot, *controller))
+        CheckSlotCondition(childEnt, *slot, *controller) && HasRoom(childEnt, *slot, *controller))
       return slot;
   }
   return nullptr;
@@ -99,7 +103,7 @@ bool EntityPlacementController::CheckIsOutside(const Entity& childEnt) const {
 bool EntityPlacementController::CheckHeight(const Entity& childEnt) const {
   if (!EntityExtensions::IsPersistenceOn(childEnt)) return true;
   int height = HeightOf(childEnt->GetEntityData());
-  for (Entity below = GetOwnerEntity(); below && height <= kHighestTower; below = EntityMoves::FindHolder(below))
+  for (Entity below = GetOwnerEntity(); below && height <= kHighestTower; below = EntityMoves::FindParent(below))
     ++height;
   if (height <= kHighestTower) return true;
   Log().Error(childEnt, "{0} would be too high to be saved on {1}", childEnt, GetOwnerEntity());
@@ -150,8 +154,12 @@ EntityPlacementController::Entity EntityPlacementController::FindEntityToPop(con
 bool EntityPlacementController::CanAddChild(const Entity& childEnt, const rt::Ref<SlotConf>& slot,
                                             bool checkCondition) {
   if (!Accepts(childEnt, slot, checkCondition)) return false;
-  auto controller = ControllerOf(slot);
-  return !controller->CheckIsFull(slot->ioConf, childEnt) || FindEntityToPop(childEnt, *slot, *controller);
+  return HasRoom(childEnt, *slot, *ControllerOf(slot));
+}
+
+bool EntityPlacementController::HasRoom(const Entity& childEnt, const SlotConf& slot,
+                                        SlotIOControllerBase& controller) const {
+  return !controller.CheckIsFull(slot.ioConf, childEnt) || FindEntityToPop(childEnt, slot, controller);
 }
 
 bool EntityPlacementController::CanAddChild(const Entity& childEnt, const rt::RayHit& hitInfo) {
@@ -200,6 +208,58 @@ ResultWithOptionTask<rt::Ref<SlotConf>> EntityPlacementController::TryAddChild(c
   if (!slot) return rt::Ref<SlotConf>();
   auto result = TryAddChild(childEnt, slot, ray, hitInfo, false);
   return result.ToOtherType(result.GetResult() ? slot : nullptr);
+}
+
+namespace {
+
+// Returns where the entity lies on what is piled up at the foot already. The holder itself does not count.
+rt::Vector3 FindPlaceOnTop(rt::Vector3 foot, const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& holder) {
+  constexpr float kHighest = 10, kGap = 0.1f;
+  const float offset = EntityExtensions::GetPlaceOffset(entity, rt::Vector3::Up());
+  // What is just falling there leaves no room below it.
+  const float room = EntityExtensions::GetBounds(entity).GetSize().y + kGap;
+  std::vector<rt::Ref<rt::Collider>> pile;
+  for (const rt::RayHit& hit :
+       rt::Physics::RaycastAll({foot + rt::Vector3::Up() * kHighest, -rt::Vector3::Up()}, kHighest))
+    pile.push_back(hit.collider);
+  // No ray meets what is hidden with its holder, and comes back with it.
+  if (!holder->GetSceneObject()->GetActiveInHierarchy()) {
+    for (const auto& hidden : holder->GetComponentsInChildren<rt::Collider>(true)) {
+      const rt::Bounds bounds = hidden->GetBounds();
+      if (bounds.Contains({foot.x, bounds.center.y, foot.z})) pile.push_back(hidden);
+    }
+  }
+  std::ranges::sort(pile, {}, [](const rt::Ref<rt::Collider>& each) { return each->GetBounds().Min().y; });
+  rt::Vector3 place = foot;
+  float top = foot.y;
+  for (const rt::Ref<rt::Collider>& each : pile) {
+    const rt::Ref<SWEntity> other = SWEntityExtensions::GetSWEntity(each);
+    const rt::Bounds bounds = each->GetBounds();
+    if (!other || other == entity || other == holder || bounds.Min().y > top + room) continue;
+    top = std::max(top, bounds.Max().y);
+    place.y = top + offset;
+  }
+  return place;
+}
+
+}  // namespace
+
+void EntityPlacementController::PutIntoOrOnto(const Entity& entity, const Entity& parent, int slotIndex) {
+  if (!Plainkit::IsValid(parent) || !parent->GetController<EntityPlacementController>()) return;
+  const rt::Ref<SlotConf> slot = InputSlotExtensions::GetSlotData(parent, slotIndex);
+  if (!slot || !slot->ioConf ||
+      EntityRelationship::DirectlySetParent(entity, parent, slotIndex, slot->ioConf->GetResetPolicyOnPlaced(), false) ||
+      !Plainkit::IsValid(entity))
+    return;
+  const auto holder = rt::Cast<ISlotIOConfTransform>(slot->ioConf);
+  const rt::Ref<rt::Transform> container = holder ? holder->GetContainerTransform() : nullptr;
+  const rt::Vector3 foot = (container ? container : parent->GetTransform())->GetPosition();
+  entity->GetTransform()->SetPosition(FindPlaceOnTop(foot, entity, parent));
+  EntityTransformExtensions::SaveTransform(entity);
+  // What it lies on may still be falling. While that is hidden, it would fall through it.
+  const bool falls =
+      entity->GetComponent<LifeLikeEntityRigidbodyComponent>() && parent->GetSceneObject()->GetActiveInHierarchy();
+  EntityStateExtensions::GotoState(entity, falls ? EntityStates::Drop : EntityStates::Settle);
 }
 
 // ---- Bouncing

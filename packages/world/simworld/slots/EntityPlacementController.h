@@ -23,6 +23,9 @@ class EntityPlacementController : public EntityControllerBase {
   bool DirectlyAddChildBySlotIndex(const Entity& childEnt, int slotIndex, ResetTransformPolicy policy,
                                    bool checkCondition);
 
+  // Puts the entity into a slot, whatever its condition says, or on top of what lies there where that leaves no room.
+  static void PutIntoOrOnto(const Entity& entity, const Entity& parent, int slotIndex);
+
   // Tell whether the call above would succeed, and log why not. They change nothing, so an entity can stay where it is
   // until its new place is sure.
   bool CanAddChild(const Entity& childEnt, const rt::RayHit& hitInfo);
@@ -56,6 +59,7 @@ class EntityPlacementController : public EntityControllerBase {
   void CheckThinStage(const Entity& childEnt) const;
   // Returns the entity that has to leave a full slot, or none when there is no way.
   Entity FindEntityToPop(const Entity& childEnt, const SlotConf& slot, SlotIOControllerBase& controller) const;
+  bool HasRoom(const Entity& childEnt, const SlotConf& slot, SlotIOControllerBase& controller) const;
   // Makes the slot ready for the child.
   bool Prepare(const Entity& childEnt, const rt::Ref<SlotConf>& slot, bool checkCondition);
 };

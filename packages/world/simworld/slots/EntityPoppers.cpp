@@ -32,11 +32,11 @@ rt::Ref<IEntityPopperConf> EntityPopperControllerBase::GetPopperConf(int slotInd
   return slots[slotIndex]->popper;
 }
 
-rt::Vector3 BasicEntityPopperConf::GetDirection() const {
+rt::Vector3 BasicEntityPopperConf::GetDirection(const rt::Transform& from) const {
   switch (shootDirection) {
-    case ShootDirection::X: return shootPoint->GetRight();
-    case ShootDirection::Y: return shootPoint->GetUp();
-    case ShootDirection::Z: return shootPoint->GetForward();
+    case ShootDirection::X: return from.GetRight();
+    case ShootDirection::Y: return from.GetUp();
+    case ShootDirection::Z: return from.GetForward();
     case ShootDirection::Custom: return customDirection;
   }
   throw rt::NotSupportedException();
@@ -46,14 +46,15 @@ bool BasicEntityPopperController::Pop(const rt::Ref<IEntityPopperConf>& conf, co
   constexpr float kPush = 5;
   auto popper = rt::Cast<BasicEntityPopperConf>(conf);
   if (popper.IsNull()) throw rt::InvalidOperationException();
+  const rt::Ref<rt::Transform> from = popper->shootPoint ? popper->shootPoint : GetOwnerEntity()->GetTransform();
   if (!popper->dontRelocate) {
-    rt::Vector3 position = popper->shootPoint->GetPosition();
+    rt::Vector3 position = from->GetPosition();
     if (auto regulation = entity->entityConf->GetSection<TransformRegulationConf>())
       position = regulation->GetPosition(position);
     LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(entity->GetTransform());
     entity->GetTransform()->SetPosition(position);
   }
-  rt::Vector3 direction = popper->GetDirection();
+  rt::Vector3 direction = popper->GetDirection(*from);
   auto body = entity->GetComponent<rt::RigidBody>();
   if (direction.SqrMagnitude() <= 0.01f || !body) return true;
   EntityStateExtensions::GotoState(entity, EntityStates::Drop);

@@ -66,14 +66,14 @@ class BasicEntityPopperConf : public EntityPopperConfBase<BasicEntityPopperContr
 
   // The child is pushed from where it is.
   bool dontRelocate = false;
-  // The point, and the axes of the direction.
+  // The point, and the axes of the direction; those of the entity where there is none.
   rt::Ref<rt::Transform> shootPoint;
   ShootDirection shootDirection = ShootDirection::Y;
   // In the world; its length counts.
   rt::Vector3 customDirection;
 
   // Returns the direction in the world. NotSupportedException for an unknown one.
-  rt::Vector3 GetDirection() const;
+  rt::Vector3 GetDirection(const rt::Transform& from) const;
 };
 
 }  // namespace Kestrum::Nimbo::SimWorld::Slots

@@ -68,10 +68,12 @@ bool SlotIOControllerBase::CanRemoveChild(const Conf& conf, const Entity& childE
 bool SlotIOControllerBase::TryRemoveChild(const Conf& conf, const Entity& childEnt) {
   if (!CanRemoveChild(conf, childEnt)) return false;
   if (IsReadOnly(conf)) return true;
-  if (auto container = rt::Cast<ISlotIOConfTransform>(conf))
-    OnRemoveChildWithTransform(container, childEnt);
-  else
-    OnRemoveChildNoTransform(conf, childEnt);
+  auto container = rt::Cast<ISlotIOConfTransform>(conf);
+  if (!container) return OnRemoveChildNoTransform(conf, childEnt), true;
+  OnRemoveChildWithTransform(container, childEnt);
+  // The turn and size that it had there were the slot's: who leaves a bed stands up.
+  EntityExtensions::ResetTransform(
+      childEnt, ResetTransformPolicy(int(conf->GetResetPolicyOnPlaced()) & int(ResetTransformPolicy::AllButPosition)));
   return true;
 }
 

@@ -2,6 +2,7 @@
 
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/drag/LifeLikeRigidbody.h"
+#include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/controllers/EntityTransformController.h"
@@ -72,20 +73,14 @@ rt::Vector3 GetDir(const StackingSlotIOConf& conf, const rt::Ref<rt::Transform>&
   throw rt::NotSupportedException();
 }
 
-// An object without a collider has no size.
-rt::Bounds GetBounds(const rt::Ref<rt::Transform>& object) {
-  auto collider = object->GetComponent<rt::Collider>();
-  return collider ? collider->GetBounds() : rt::Bounds{object->GetPosition(), {}};
-}
-
-// Returns the far face of the topmost child, or the foot of an empty pile.
+// Returns the foot of the pile, or straight above it the far face of the topmost child.
 rt::Vector3 GetStackPosition(const StackingSlotIOConf& conf, const rt::Ref<SWEntity>& owner) {
   rt::Ref<rt::Transform> frame = conf.transform ? conf.transform : owner->GetTransform();
-  rt::Vector3 direction = GetDir(conf, frame);
+  const rt::Vector3 foot = frame->GetPosition(), direction = GetDir(conf, frame), up = direction.Normalized();
   int count = frame->GetChildCount();
-  if (count == 0) return frame->GetPosition();
-  rt::Bounds bounds = GetBounds(frame->GetChild(count - 1));
-  return bounds.center + direction * rt::Dot(direction, bounds.extents);
+  if (count == 0) return foot;
+  const rt::Bounds bounds = EntityExtensions::GetBounds(frame->GetChild(count - 1));
+  return foot + up * rt::Dot(up, bounds.center - foot) + direction * EntityExtensions::GetReach(bounds, direction);
 }
 
 }  // namespace
@@ -161,10 +156,11 @@ void StackingSlotIOController::OnRemoveChildWithTransform(const rt::Ref<ISlotIOC
   rt::Ref<rt::Transform> leaving = childEnt->GetTransform();
   bool isInPile = stack->transform && leaving->GetParent() == stack->transform;
   int index = leaving->GetSiblingIndex();
+  const rt::Bounds size = EntityExtensions::GetBounds(leaving);
   SlotIOControllerBase::OnRemoveChildWithTransform(conf, childEnt);
   if (!isInPile) return;
   rt::Vector3 direction = GetDir(*stack, stack->transform);
-  rt::Vector3 gap = direction * rt::Dot(direction, GetBounds(leaving).GetSize());
+  const rt::Vector3 gap = direction * (2 * EntityExtensions::GetReach(size, direction));
   std::vector<rt::Ref<rt::Transform>> children = stack->transform->GetChildren();
   for (size_t i = index; i < children.size(); ++i) {
     rt::Ref<SWEntity> above = SWEntityExtensions::GetSWEntity(children[i]);

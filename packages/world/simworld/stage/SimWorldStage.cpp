@@ -4,6 +4,7 @@
 #include "saving/stowbin-hybrid/Marks.h"
 #include "saving/stowbin-hybrid/scene-objects/SerializationHelper.h"
 #include "world/simworld/SimWorldMan.h"
+#include "world/simworld/drag/LifeLikeRigidbody.h"
 #include "world/simworld/entity/DataDriven.h"
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntitySpawner.h"
@@ -108,6 +109,14 @@ void SimWorldStage::OnStarted() {
   const std::set<uint32_t> placed = FindPlacedEntities();
   for (uint32_t id : stored->GetPresetInstances())
     if (!placed.contains(id)) BringOut(*stored->GetEntityData(id, StageEntityKind::Preset));
+  // The scene's own things start after this, and only then stand where they were last.
+  CallLater({rt::WeakRef(this), &SimWorldStage::CheckRests}, 0);
+}
+
+void SimWorldStage::CheckRests() {
+  if (SimWorldMan::GetStageRegistry().IsNull()) return;
+  for (const rt::Ref<SWEntity>& entity : GetEntities()->Copy())
+    if (const auto body = entity->GetController<LifeLikeRigidbodyController>()) LogFailure([&] { body->CheckRest(); });
 }
 
 void SimWorldStage::BringOut(EntityChildData& link) {

@@ -115,6 +115,8 @@ class SimWorldStage : public rt::Behaviour,
   void OpenSerializer();
   // Has what is recorded in an entity that is not here come to the stage.
   void BringOut(EntityChildData& link);
+  // Lets fall what has lost its ground.
+  void CheckRests();
   // Returns the ids of this stage's entities that stand in a scene, also on objects that are switched off.
   std::set<uint32_t> FindPlacedEntities();
 

@@ -14,7 +14,7 @@ RT_CLASS(ILibrarySettings);
 RT_CLASS(EmptyLibrarySettings, RT_BASES(ILibrarySettings));
 
 rt::Ref<ILibrarySettings> LibrarySettings::_instance;
-const rt::StateReset LibrarySettings::_reset([] { _instance = nullptr; }, rt::Until::ProcessEnds);
+const rt::StateReset LibrarySettings::_reset(rt::Until::ProcessEnds, [] { _instance = nullptr; });
 
 void LibrarySettings::SetSettings(rt::Ref<ILibrarySettings> instance) {
   if (!instance) throw rt::ArgumentNullException("instance");

@@ -13,9 +13,11 @@
 #include "world/simworld/automations/EntityActions.h"
 #include "world/simworld/automations/EntityConditions.h"
 #include "world/simworld/crafting/EntityCraftingProcessor.h"
+#include "world/simworld/drag/EntityDropProcessor.h"
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntitySpawner.h"
+#include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/matter/MatterConf.h"
 #include "world/simworld/matter/MatterContainers.h"
@@ -141,7 +143,21 @@ std::string Oven() {
 
 std::string Food(const std::string& id) {
   return "object " + id + "\n  Kestrum.Nimbo.SimWorld.SWEntity\n    _entityId: " + id +
-         "\n    entityConf:\n      persistenceConf: {mode: Normal}\n";
+         R"(
+    entityConf:
+      persistenceConf: {mode: Normal}
+      _sections:
+        - !Kestrum.Nimbo.SimWorld.EntityTouchConf {moveConf: !Kestrum.Nimbo.SimWorld.EntityDragConf {}}
+)";
+}
+// It grows into bread, wherever it is.
+std::string Bud() {
+  return Food("bud") + R"(        - !Kestrum.Nimbo.SimWorld.Slots.SlotGroupConf {slots: [{ioConf: !Kestrum.Nimbo.SimWorld.Slots.SelfSlotIOConf {}}]}
+        - !Kestrum.Nimbo.SimWorld.Crafting.EntityCraftingConf
+          workflows:
+)" + Workflow("grow",
+              "                        - !Kestrum.Nimbo.SimWorld.Crafting.EntityRecipeInput {required: true entityId: bud}\n",
+              Product("bread"), 0, Presenter("                    syncInputParent: true\n"));
 }
 
 // Templates that take some frames to load.
@@ -173,6 +189,7 @@ class CraftingTest : public testing::Test {
   }
   void Open(bool isSlow = false) {
     SimWorldMan::RegisterProcessor<EntityCraftingProcessor>();
+    SimWorldMan::RegisterProcessor<EntityDropProcessorV1>();
     if (isSlow) SimWorldMan::SetInstance(Ref<IEntityProvider>(New<SlowTemplates>(world.templates)));
     SimWorldMan::SetInstance(Ref<Matters::IMatterProvider>(New<Cellar>()));
     unit = NoteActionPU::Install();
@@ -267,6 +284,34 @@ TEST_F(CraftingTest, ACancelledCraftChangesNothing) {
   EXPECT_FALSE(EntityCraftingExtensions::IsCrafting(oven));
   world.loop.Pass(1);
   EXPECT_EQ(GetFood(), "dough in Left");
+}
+
+TEST_F(CraftingTest, WhatAFingerTakesOutIsNotBaked) {
+  for (bool isFinger : {true, false}) {
+    const Ref<SWEntity> dough = AddDough();
+    Craft("bake");
+    world.loop.Pass(0.2);
+    isFinger ? EntityStateExtensions::GotoState(dough, EntityStates::Drag)
+             : void(EntityRelationship::RemoveFromParent(dough, true));
+    world.loop.Pass(1);
+    EXPECT_EQ(GetFood(), isFinger ? "dough in the room" : "bread in Right");
+    if (isFinger) dough->Destroy(true);
+  }
+}
+
+TEST_F(CraftingTest, WhatGrowsInAHandComesDown) {
+  world.templates->Add("bud", Bud());
+  New<rt::SceneObject>("floor")->AddComponent<rt::BoxCollider>()->SetCenter({0, -0.5f, 0});
+  for (const auto& [state, height] : {std::pair(EntityStates::Drag, 0.f), {EntityStates::Settle, 3.f}}) {
+    const Ref<SWEntity> bud = SimWorldMan::GetEntitySpawner()->SpawnById("bud", "");
+    bud->GetTransform()->SetPosition({0, 3, 0});
+    EntityStateExtensions::GotoState(bud, state);
+    EntityCraftingProcessor::GetInstance()->TryCraft(bud, "grow");
+    world.loop.Pass(0.5);
+    EXPECT_NEAR(GetBread()->GetTransform()->GetPosition().y, height, 1e-3f) << state;
+    GetBread()->Destroy(true);
+    world.loop.Step();
+  }
 }
 
 TEST_F(CraftingTest, ALogicUnitTellsWhenTheCraftIsOver) {

@@ -157,7 +157,7 @@ TEST_F(Dragging, AToyIsDraggedOverAnotherFallsAndComesToRest) {
   Up();
 }
 
-// With a detection of its own, a toy tells of each rest; otherwise of the first one in a drag.
+// With a detection of its own, a toy tells of each rest; otherwise of the first one over each that it comes to.
 TEST_F(Dragging, ARestOverAnotherIsTold) {
   SimWorldMan::RegisterProcessor<DefaultDragHoverDetectionProcessor>();
   auto box = MakeToy("box", {2, 0, 0});
@@ -235,16 +235,20 @@ TEST_F(Dragging, ASlideRunsTheActionsOfItsDirection) {
     conf->directions->push_back(entry);
   }
   auto door = MakeAsleepWith("door", {}, conf);
-  door->entityConf->GetSection<EntityTouchConf>()->touchMode = EntityTouchConf::TouchMode::TapAndMove;
   Wake(door);
   const Vector2 start = ScreenOf(door);
-  for (Vector2 way : {Vector2(50, 5), {-50, 5}, {0, 50}}) {
-    Down(start);
-    Move(start + way);
-    Move(start);
-    Up();
+  // With MoveOnly a drag begins with the press, and a mere tap slides nothing.
+  for (const auto mode : {EntityTouchConf::TouchMode::TapAndMove, EntityTouchConf::TouchMode::MoveOnly}) {
+    door->entityConf->GetSection<EntityTouchConf>()->touchMode = mode;
+    unit->notes.clear();
+    for (Vector2 way : {Vector2(50, 5), {-50, 5}, {0, 50}, {}}) {
+      Down(start);
+      if (way != Vector2()) Move(start + way);
+      Move(start);
+      Up();
+    }
+    EXPECT_EQ(unit->notes, (std::vector<std::string>{"right", "left", "any"}));
   }
-  EXPECT_EQ(unit->notes, (std::vector<std::string>{"right", "left", "any"}));
   EXPECT_EQ(StateOf(door), "Settle");
 }
 
@@ -639,6 +643,9 @@ TEST_F(Dragging, ADragKeepsToItsPlanesAndTheScreen) {
   planes->dragPlanes = {place({0, -3, 0}), place({0, 2, 0}), nullptr};
   data->position = ScreenOf({1, 2, 1});
   EXPECT_LT(rt::Distance(planes->Calcuate(toy, {nullptr, conf, {}}, data), {1, 3, 1}), 1e-3f);
+  // Behind the camera there is nothing to drag along.
+  planes->dragPlanes = {place(camera->GetTransform()->GetPosition() - camera->GetTransform()->GetForward())};
+  EXPECT_EQ(planes->Calcuate(toy, {nullptr, conf, {}}, data), PlaceOf(toy));
 
   struct Case {
     int width, height;

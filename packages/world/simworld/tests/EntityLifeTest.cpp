@@ -4,6 +4,7 @@
 #include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntitySpawner.h"
 #include "world/simworld/entity/EntityStates.h"
+#include "world/simworld/entity/controllers/EntityLayerController.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/stage/StageRegistry.h"
 #include "world/simworld/tests/LivingWorld.h"
@@ -82,6 +83,22 @@ TEST_F(EntityLife, ASceneEntityWakesWithOneControllerOfEachClass) {
   world.loop.Step();
   EXPECT_FALSE(world.Find(77));
   EXPECT_EQ(world.log.Lines(rt::LogType::Error), Lines());
+}
+
+TEST_F(EntityLife, APushedLayerReachesAsFarDownAsItIsTold) {
+  PlaceRoom();
+  const Ref<SWEntity> cup = SpawnCup();
+  EXPECT_TRUE(EntityRelationship::DirectlySetParent(cup, shelf, 1, ResetTransformPolicy::All, true));
+  const auto layers = shelf->GetController<EntityLayerController>();
+  const int own = cup->GetSceneObject()->GetLayer();
+  // The place on the shelf is one further object.
+  for (const auto& [depth, reaches] : {std::pair(2, false), {3, true}, {-1, true}}) {
+    layers->PushLayerSetting(2, depth);
+    EXPECT_EQ(shelf->GetSceneObject()->GetLayer(), 2);
+    EXPECT_EQ(cup->GetSceneObject()->GetLayer(), reaches ? 2 : own) << depth;
+    layers->PopLayerSetting();
+    EXPECT_EQ(cup->GetSceneObject()->GetLayer(), own) << depth;
+  }
 }
 
 TEST_F(EntityLife, ThreeWorldsLeaveNothingBehind) {

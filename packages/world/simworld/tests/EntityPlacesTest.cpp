@@ -6,6 +6,7 @@
 #include "world/simworld/entity/EntitySignals.h"
 #include "world/simworld/entity/EntitySpawner.h"
 #include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/slots/SlotConf.h"
 #include "world/simworld/stage/StageRegistry.h"
 #include "world/simworld/tests/LivingWorld.h"
 
@@ -116,6 +117,7 @@ TEST(EntityPlaces, FitTogetherWhateverListenersDo) {
       {send, "OnDettach", putBack, "77 in room", "77 in room"},
       {send, "OnDettach", fail, "0 in yard", "0 in yard"},
       {wipe, "OnDestroy", fail, "", ""},
+      {wipe, "OnDettach", putBack, "", ""},
       {load, "SelfInitialized", move, "78 in room", "78 in room"},
       {load, "StateTransition", fail, "", "77 in room"},
   };
@@ -146,6 +148,59 @@ TEST(EntityPlaces, FitTogetherWhateverListenersDo) {
     house.Restart();
     EXPECT_EQ(house.Look(), c.afterRestart);
   }
+}
+
+// A cup flies from its box to a shelf, which is gone when it arrives. On the way it lies in both.
+TEST(EntityPlaces, AToyInFlightHasTwo) {
+  LivingWorld world;
+  for (const char* id : {"box", "cup", "shelf"})
+    world.templates->AddEntity(
+        id, "    entityConf:\n      persistenceConf: {mode: Normal}\n      _sections:\n" + kTwoSlots, kLeftAndRight);
+  world.Begin();
+  world.PlaceStage("room");
+  const Ref<SWEntity> box = world.Spawn("box", {5, 0, 0}), cup = world.Spawn("cup"), shelf = world.Spawn("shelf");
+  ASSERT_TRUE(EntityRelationship::DirectlySetParent(cup, box, 0, ResetTransformPolicy::All, true));
+  const auto slot = Slots::InputSlotExtensions::GetSlotData(shelf, 0);
+  ASSERT_TRUE(EntityRelationship::SetParent(cup, shelf, slot, {}, {}).GetHasTask());
+  for (const Ref<SWEntity>& holder : {box, shelf})
+    EXPECT_FALSE(EntityRelationship::DirectlySetParent(holder, cup, 0, ResetTransformPolicy::All, true));
+  world.loop.Step();
+  shelf->Destroy(true);
+  world.loop.Pass(0.5);
+  const uint32_t id = cup->GetInstanceId();
+  for (int day = 0; day < 2; ++day) {
+    EXPECT_EQ(world.Find(id)->GetTransform()->GetPosition().x, 5) << day;
+    world.Restart();
+    world.PlaceStage("room");
+    world.loop.Step();
+  }
+}
+
+// It is still on its way to the floor, where the child has dropped it.
+TEST(EntityPlaces, AToyThatTheGameCatchesStaysInItsSlot) {
+  House house;
+  const Ref<SWEntity> cup = house.SpawnCup();
+  EntityExtensions::GotoPosition(cup, {9, 0, 0}, 0.15f, false);
+  house.Put(cup, 77);
+  house.world.loop.Pass(0.3);
+  EXPECT_EQ(house.Look(), "77 in room");
+  EXPECT_EQ(cup->GetTransform()->GetLocalPosition().x, 0);
+}
+
+// When the first cup on a shelf hears of its new clock, the second one leaves.
+TEST(EntityPlaces, AToyThatLeavesMeanwhileDoesNotStopTheOthers) {
+  House house;
+  const Ref<SWEntity> first = house.SpawnCup(), second = house.SpawnCup();
+  for (const Ref<SWEntity>& cup : {first, second}) house.Put(cup, 77);
+  auto listener = rt::New<TextTemplates>();
+  Quillfox::SignalBus::ProbeWeak(
+      "SimWorld/EntityEvent/Common/OnTimeZoneChange/#", listener, [&](const Quillfox::SignalTopicInfo& topic) {
+        if (EntitySignalHelper::GetInstanceId(topic) == first->GetInstanceId()) house.Put(second, 78);
+      });
+  house.world.TakeEvents();
+  house.Put(house.world.Find(77), 79);
+  EXPECT_TRUE(std::ranges::count(house.world.TakeEvents(), "OnAttach shelf"));
+  EXPECT_EQ(house.Look(), "77 in yard78 in room");
 }
 
 TEST(EntityPlaces, WhatLiesInAnEntityGoesWithItToAnotherStage) {

@@ -31,6 +31,18 @@ class Sticker : public ObservableRecord, public virtual IEntityDataSection {
   RT_TEMPLATE_OBJECT(Sticker, RT_BASES(ObservableRecord, IEntityDataSection), STOWBIN_RECORD, STOWBIN_FIELD(0, number))
 };
 
+constexpr const char* kBrick = R"(object brick
+  BoxCollider
+    center: 0 0.5 0
+  RigidBody
+  Kestrum.Nimbo.SimWorld.SWEntity
+    _entityId: brick
+    entityConf:
+      persistenceConf: {mode: Normal}
+      _sections:
+        - !Kestrum.Nimbo.SimWorld.LifeLikeRigidbodyConf
+)";
+
 struct KeptToys : testing::Test {
   static constexpr const char *kSaved = "{mode: Normal}", *kInBag = "{mode: DataBag dataBagConf: {dataBagId: pet}}";
   static std::string Text(const std::string& id, const std::string& saving, int presetId = 0) {
@@ -64,6 +76,12 @@ struct KeptToys : testing::Test {
     return EntityRelationship::DirectlySetParent(world.Find(toy), world.Find(below), slot, ResetTransformPolicy::All, true);
   }
   static Ref<SimWorldStage> Stage(const char* name) { return SimWorldMan::GetStageRegistry()->GetStage(name); }
+  void OpenWithFloor() {
+    Start({"room"});
+    const auto floor = rt::New<rt::SceneObject>("floor")->AddComponent<rt::BoxCollider>();
+    floor->SetCenter({0, -1, 0});
+    floor->SetSize({20, 2, 20});
+  }
   // "in 5/0", "on room", or "gone".
   std::string PlaceOf(uint32_t id) {
     const Ref<SWEntity> toy = world.Find(id);
@@ -189,6 +207,11 @@ TEST_F(KeptToys, StandOnTheirMatUntilTheyLeaveIt) {
   world.Find(cat)->GetTransform()->SetPosition({9, 0, 0});
   world.loop.Pass(0.1);
   EXPECT_EQ(PlaceOf(cat), "on room");
+  EXPECT_EQ(PlaceOf(other), In(mat));
+  EXPECT_TRUE(EntityRelationship::GoToStage(world.Find(mat), Stage("yard"), true, true));
+  rt::Destroy(Stage("room")->GetSceneObject());
+  world.loop.Pass(0.1);
+  EXPECT_EQ(PlaceOf(cat), "gone");
   EXPECT_EQ(PlaceOf(other), In(mat));
 }
 
@@ -515,19 +538,36 @@ TEST_F(KeptToys, LeaveTheirBasketWhileABackupIsMade) {
   EXPECT_EQ(PlaceOf(ball), "on room");
 }
 
+// It hangs on the wall in a slot with a state of its own. The game takes it out, or an update removes the slot.
+TEST_F(KeptToys, FallFromASlot) {
+  const std::string hook = R"(        - !Kestrum.Nimbo.SimWorld.Slots.SlotGroupConf
+          slots:
+            - ioConf: !Kestrum.Nimbo.SimWorld.Slots.BasicSlotIOConf {transform: &left _stateOnPlaced: )";
+  for (const char* state : {"Parented", "Settle", ""}) {
+    SCOPED_TRACE(state);
+    world.templates->Add("brick", kBrick);
+    world.templates->AddEntity("wall", "    entityConf:\n      persistenceConf: {mode: Normal}\n      _sections:\n" + hook +
+                               (*state ? state : "Parented") + "}\n", "  object Left &left\n");
+    OpenWithFloor();
+    const uint32_t brick = world.Spawn("brick")->GetInstanceId();
+    EXPECT_TRUE(Put(brick, world.Spawn("wall", {5, 4, 0})->GetInstanceId()));
+    if (*state) {
+      EXPECT_TRUE(EntityRelationship::RemoveFromParent(world.Find(brick), true));
+    } else {
+      world.End();
+      world.templates->AddEntity("wall", "    entityConf:\n      persistenceConf: {mode: Normal}\n");
+      OpenWithFloor();
+    }
+    world.loop.Pass(3);
+    EXPECT_NEAR(world.Find(brick)->GetTransform()->GetPosition().y, 0, 0.1f);
+    ForgetSaves();
+  }
+}
+
 // The lowest of a tower is taken away, and the child leaves at once.
 TEST_F(KeptToys, DoNotStayInTheAir) {
-  world.templates->Add("brick", "object brick\n  BoxCollider\n    center: 0 0.5 0\n  RigidBody\n"
-                                "  Kestrum.Nimbo.SimWorld.SWEntity\n    _entityId: brick\n    entityConf:\n"
-                                "      persistenceConf: {mode: Normal}\n      _sections:\n"
-                                "        - !Kestrum.Nimbo.SimWorld.LifeLikeRigidbodyConf\n");
-  auto open = [&] {
-    Start({"room"});
-    const auto floor = rt::New<rt::SceneObject>("floor")->AddComponent<rt::BoxCollider>();
-    floor->SetCenter({0, -1, 0});
-    floor->SetSize({20, 2, 20});
-  };
-  open();
+  world.templates->Add("brick", kBrick);
+  OpenWithFloor();
   std::vector<uint32_t> tower;
   for (int i = 0; i < 3; ++i) tower.push_back(world.Spawn("brick", {0, float(i), 0})->GetInstanceId());
   world.loop.Pass(0.5);
@@ -535,7 +575,7 @@ TEST_F(KeptToys, DoNotStayInTheAir) {
   world.Find(tower[0])->GetTransform()->SetPosition({5, 0, 0});
   EntityStateExtensions::GotoState(world.Find(tower[0]), EntityStates::Settle);
   world.loop.Pass(0.1);
-  open();
+  OpenWithFloor();
   world.loop.Pass(3);
   for (int i : {1, 2}) EXPECT_NEAR(world.Find(tower[i])->GetTransform()->GetPosition().y, float(i - 1), 0.1f);
 }

@@ -93,6 +93,43 @@ TEST_F(FallingToys, APileFallsWhenItsLowestIsTaken) {
   EXPECT_EQ(HeightOf(pile[0]), 5);
 }
 
+// A post that has fallen over, a table of parts, and a scaled brick.
+TEST_F(FallingToys, WhatLiesOnAThingFallsWhenThatIsTaken) {
+  auto post = MakeToy("post", {0, 0.5f, 0}), table = MakeToy("table", {6, 0, 0}), brick = MakeToy("brick", {-6, 0, 0});
+  post->GetComponent<rt::BoxCollider>()->SetCenter({});
+  post->GetComponent<rt::BoxCollider>()->SetSize({1, 3, 1});
+  post->GetTransform()->SetRotation(rt::Quaternion::Euler(0, 0, 90));
+  brick->GetTransform()->SetLocalScale({3, 3, 3});
+  rt::DestroyImmediate(table->GetComponent<rt::BoxCollider>());
+  for (const rt::Bounds& bounds : {rt::Bounds{{-1.3f, 0.9f, 0}, {0.1f, 0.9f, 1}}, {{1.3f, 0.9f, 0}, {0.1f, 0.9f, 1}},
+                                   {{0, 1.9f, 0}, {1.5f, 0.1f, 1.5f}}}) {
+    auto part = New<rt::SceneObject>("part")->AddComponent<rt::BoxCollider>();
+    part->GetTransform()->SetParent(table->GetTransform(), false);
+    part->SetCenter(bounds.center);
+    part->SetSize(bounds.GetSize());
+  }
+  std::vector<std::pair<Ref<SWEntity>, Ref<SWEntity>>> pairs;
+  for (const auto& [below, place] : {std::pair(post, Vector3(1.3f, 1, 0)), {table, {6, 2, 0}}, {brick, {-6, 3, 0}}})
+    pairs.emplace_back(below, MakeToy("toy", place));
+  for (const auto& [below, toy] : pairs) {
+    EXPECT_TRUE(toy->GetComponent<LifeLikeEntityRigidbodyComponent>()->HasGround());
+    EntityStateExtensions::GotoState(below, EntityStates::Drag);
+    below->GetTransform()->SetPosition({0, 0, 15});
+  }
+  loop.Pass(4);
+  for (const auto& [below, toy] : pairs) EXPECT_NEAR(HeightOf(toy), 0, 0.1f) << below->GetEntityId();
+}
+
+// A basket with an apple is put down: the apple's body must not push the basket's.
+TEST_F(FallingToys, WhatAToyCarriesDoesNotPushIt) {
+  auto basket = MakeToy("basket", {0, 0.5f, 0}), apple = MakeToy("apple", {0, 0.8f, 0});
+  apple->GetTransform()->SetParent(basket->GetTransform(), true);
+  EntityStateExtensions::GotoState(apple, EntityStates::Parented);
+  EntityStateExtensions::GotoState(basket, EntityStates::Drop);
+  loop.Pass(3);
+  EXPECT_LT(rt::Distance(basket->GetTransform()->GetPosition(), {0, 0, 0}), 0.1f);
+}
+
 TEST_F(FallingToys, OneThatTipsOverAnEdgeDoesNotStopHalfWay) {
   MakeToy("lower", {0, 0, 0});
   auto toy = MakeToy("toy", {0.52f, 1, 0});

@@ -24,7 +24,11 @@ TextTemplates::~TextTemplates() {
   for (const auto& [id, each] : _templates) rt::DestroyImmediate(each);
 }
 
-void TextTemplates::Add(const std::string& entityId, const std::string& text) { _templates[entityId] = Read(text); }
+void TextTemplates::Add(const std::string& entityId, const std::string& text) {
+  rt::Ref<rt::SceneObject>& each = _templates[entityId];
+  if (each) rt::DestroyImmediate(each);
+  each = Read(text);
+}
 
 void TextTemplates::AddEntity(const std::string& entityId, const std::string& fields, const std::string& rest) {
   Add(entityId,

@@ -162,8 +162,14 @@ TEST_F(RaycastsInTheWorld, RaysEnterAndLeaveShapes) {
   EXPECT_FALSE(RaycastUtil::TryIntersectBox({{-5, 1, 0}, {1, 0, 0}}, box, info));
   EXPECT_EQ(info.Far, Vector3());
   EXPECT_TRUE(RaycastUtil::TryIntersectSphere({{}, {1, 0, 0}}, ball, info));
-  EXPECT_TRUE(info.Near == Vector3(1, 0, 0) && info.Far == info.Near && info.FarNormal == Vector3(-1, 0, 0));
-  EXPECT_FALSE(RaycastUtil::TryIntersectSphere({{-5, 1.5f, 0}, {1, 0, 0}}, ball, info));
+  EXPECT_TRUE(info.Near == Vector3(2, 0, 0) && info.Far == info.Near && info.FarNormal == Vector3(-1, 0, 0));
+  EXPECT_FALSE(RaycastUtil::TryIntersectSphere({{-5, 2.5f, 0}, {1, 0, 0}}, ball, info));
+  // A flat board that leans at 45 degrees is met where it is, and not where its bounds begin.
+  box->SetSize({4, 0, 4});
+  box->GetTransform()->SetRotation(rt::Quaternion::Euler(0, 0, 45));
+  EXPECT_TRUE(RaycastUtil::TryIntersectBox({{-5, 1, 0}, {1, 0, 0}}, box, info));
+  EXPECT_LT(rt::Distance(info.Near, {1, 1, 0}) + rt::Distance(info.NearNormal, Vector3(-1, 1, 0).Normalized()), 1e-5f);
+  box->GetTransform()->SetRotation(rt::Quaternion::Identity());
 
   const rt::Ray down{{0, 10, 0}, {0, -1, 0}}, up{{0, 10, 0}, {0, 1, 0}}, along{{0, 10, 0}, {1, 0, 0}};
   EXPECT_EQ(PlaneUtil::GetDistanceToPlane(down, box->GetTransform()), 10);

@@ -182,7 +182,7 @@ TEST_F(Recipes, InputsLookForEntities) {
       {"empty will do", [](auto& e) { e.successOnEmpty = true; }, none, "yes"},
       {"one too many", [](auto& e) { e.failOnMany = true; }, fruit, "no"},
       {"no id", [](auto& e) { e.entityId.reset(); }, apple, "no"},
-      {"no match setting", [](auto& e) { e.matchSetting = nullptr; }, apple, "no"},
+      {"no match setting", [](auto& e) { e.matchSetting = nullptr; }, apple, "yes eats@0"},
       {"same variant",
        [](auto& e) {
          e.matchSetting->variantPolicy = {};

@@ -2,6 +2,7 @@
 #include "scripting/quilox/signal-system/SignalBus.h"
 #include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntitySignals.h"
+#include "world/simworld/entity/controllers/EntityTransformController.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/slots/BoundsAreaSlot.h"
 #include "world/simworld/slots/EntityPlacementController.h"
@@ -220,6 +221,80 @@ TEST_F(SlotsOfEntities, AnAreaTakesChildrenInAndOn) {
   conf->method = Method::RandomInsideBounds;
   EXPECT_TRUE(Drop(toy, bowl, {0.9f, 5, 0}));
   EXPECT_TRUE(area->GetBounds().Contains(PlaceOf(toy)));
+}
+
+// Boards lean, bowls are scaled, and the colliders of models lie on their parts.
+TEST_F(SlotsOfEntities, AnAreaCountsAsItStands) {
+  using Method = BoundsAreaIOConf::Method;
+  auto toy = Make("toy", {9, 0, 0});
+  rt::DestroyImmediate(toy->GetComponent<rt::BoxCollider>());
+  Point("part", {9, 0, 0})->SetParent(toy->GetTransform());
+  toy->GetTransform()->GetChild(0)->GetSceneObject()->AddComponent<rt::BoxCollider>();
+  auto drop = [&](const Ref<rt::Collider>& area, Method method, Vector3 from) {
+    auto conf = New<BoundsAreaIOConf>();
+    conf->method = method;
+    conf->boundsCollider = area;
+    conf->transform = Point("inner", {});
+    auto holder = Make("holder", {0, -9, 0}, Group({conf}));
+    EXPECT_TRUE(Drop(toy, holder, from));
+    const Vector3 place = PlaceOf(toy);
+    EXPECT_TRUE(EntityRelationship::RemoveFromParent(toy, true));
+    rt::DestroyImmediate(area->GetSceneObject());
+    return place;
+  };
+  auto board = Point("board", {})->GetSceneObject()->AddComponent<rt::BoxCollider>();
+  board->SetSize({4, 0.01f, 4});
+  board->GetTransform()->SetRotation(rt::Quaternion::Euler(0, 0, 45));
+  EXPECT_LT(rt::Distance(drop(board, Method::AtEntryPoint, {-1, 5, 0}), {-1, -1, 0}), 0.05f);
+  auto bowl = Point("bowl", {})->GetSceneObject()->AddComponent<rt::SphereCollider>();
+  bowl->GetTransform()->SetLocalScale({4, 4, 4});
+  EXPECT_LT(rt::Distance(drop(bowl, Method::InsideBounds, {0, 5, 0}), {0, -1.5f, 0}), 0.05f);
+}
+
+TEST_F(SlotsOfEntities, ARowStandsOnOneShelf) {
+  auto conf = New<StackingSlotIOConf>();
+  conf->transform = Point("row", {0, 1, 0});
+  conf->transform->SetRotation(rt::Quaternion::Euler(0, 180, 0));  // to the left
+  conf->stackDirection = StackingSlotIOConf::StackDirection::X;
+  auto shelf = Make("shelf", {}, Group({conf}));
+  std::vector<Ref<SWEntity>> toys;
+  for (int i = 0; i < 3; ++i) {
+    toys.push_back(MakeAsleep("toy", {9, 0, 0}));
+    auto regulation = New<TransformRegulationConf>();
+    regulation->pivotOffset = {-0.5f, 0, 0};
+    toys.back()->entityConf->AddSection(regulation);
+    ASSERT_TRUE(EntityRelationship::DirectlySetParent(Wake(toys.back()), shelf, 0, ResetTransformPolicy::All, true));
+    EXPECT_LT(rt::Distance(PlaceOf(toys.back()), {-0.5f - float(i), 1, 0}), 1e-5f);
+  }
+  EXPECT_TRUE(EntityRelationship::RemoveFromParent(toys[0], true));
+  EXPECT_LT(rt::Distance(PlaceOf(toys[2]), {-1.5f, 1, 0}), 1e-5f);
+}
+
+// A hit on the tray means each of its places. One turns and enlarges what lies in it, and nobody named a point for what is
+// thrown out.
+TEST_F(SlotsOfEntities, ATrayFillsAllItsPlaces) {
+  std::vector<Ref<ISlotIOConf>> places;
+  for (int i = 0; i < 2; ++i) {
+    auto conf = New<BasicSlotIOConf>();
+    conf->maxChildCount = 1;
+    conf->transform = Point("place", {float(i), 2, 0});
+    conf->transform->SetRotation(rt::Quaternion::Euler(0, 0, 90));
+    conf->transform->SetLocalScale({2, 2, 2});
+    places.push_back(conf);
+  }
+  auto group = Group(places);
+  group->slots->back()->popper = New<BasicEntityPopperConf>();
+  auto tray = Make("tray", {}, group);
+  std::vector<Ref<SWEntity>> cups;
+  for (int slot : {0, 1, 1}) {
+    cups.push_back(Make("cup", {9, 0, 0}));
+    EXPECT_TRUE(Drop(cups.back(), tray, {0.4f, 9, 0}));
+    EXPECT_EQ(cups.back()->GetEntityData()->parentInfo.parentData.SlotIndex, slot);
+    EXPECT_NEAR(cups.back()->GetTransform()->GetEulerAngles().z, 90, 0.1f);
+  }
+  EXPECT_EQ(cups[1]->GetEntityData()->parentInfo.parentId, 0u);
+  EXPECT_NEAR(cups[1]->GetTransform()->GetEulerAngles().z, 0, 0.1f);
+  EXPECT_LT(rt::Distance(cups[1]->GetTransform()->GetLocalScale(), Vector3::One()), 1e-5f);
 }
 
 TEST_F(SlotsOfEntities, AMatHoldsWhatStandsOnIt) {

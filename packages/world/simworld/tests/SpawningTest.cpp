@@ -206,7 +206,7 @@ TEST_F(SpawningTest, APackageOpensAlsoWhenItsContentFails) {
   loop.Pass(0.1);
   EXPECT_FALSE(box);
   EXPECT_TRUE(entities.at(1) && entities.at(2));
-  EXPECT_TRUE(log.Contains("不支持的EntityStateName: Nonsense"));
+  EXPECT_TRUE(log.Contains("不支持的EntityStateName: Nonsense (cup)"));
 }
 
 TEST_F(SpawningTest, APackageInASlotLeavesItsContentThere) {

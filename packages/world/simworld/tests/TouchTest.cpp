@@ -359,6 +359,13 @@ TEST_F(CameraMoverTest, TheFloorStaysUnderTheFinger) {
   EXPECT_LT(Distance(Place(), {-2, 10, 1}), 1e-4f);
   EXPECT_FALSE(mover->GetIsMoving());
 
+  // A game cuts to another place.
+  mover->followMode = Mover::FollowMode::Lerp;
+  camera->GetTransform()->SetPosition({8, 10, 0});
+  loop.Pass(0.5);
+  EXPECT_EQ(Place(), rt::Vector3(8, 10, 0));
+  camera->GetTransform()->SetPosition({-2, 10, 1});
+
   mover->DestroyImmediate();
   Down(0, 0);
   Move(2, 0);

@@ -200,6 +200,13 @@ TEST_F(SimulatedWorld, EntitiesTimersCountTheirLoops) {
     }
     EXPECT_EQ(triggered, c.triggered) << c.timeout << " " << c.loopTimes;
   }
+  const auto late = New<EntityTimer>();
+  late->SetEntity(fish);
+  late->loopTimes = -1;
+  late->enableOnStart = false;
+  count = 0;
+  for (int i = 0; i < 4; ++i) late->Update(2), late->SetEnabled(true);
+  EXPECT_EQ(count, 3) << "it is started after the first update";
   const auto timers = New<EntityTimers>();
   const auto asleep = New<EntityTimer>();
   asleep->name = "Tide";

@@ -19,12 +19,10 @@ rt::ObjectPool<CodeTimer>& Pool() {
   return pool;
 }
 int nextId = 1;
-const rt::StateReset reset(
-    [] {
-      Pool().Clear();
-      nextId = 1;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  Pool().Clear();
+  nextId = 1;
+});
 
 }  // namespace
 

@@ -10,7 +10,7 @@ KnownNames& Names() {
   static KnownNames names({TimeZoneNames::Game, TimeZoneNames::RealWorld});
   return names;
 }
-const rt::StateReset reset(&TimeZoneNames::ResetToDefaults, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, &TimeZoneNames::ResetToDefaults);
 
 }  // namespace
 

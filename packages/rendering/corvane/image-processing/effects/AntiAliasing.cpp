@@ -1,5 +1,6 @@
 #include "rendering/corvane/image-processing/effects/AntiAliasing.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/core/Log.h"
 
 namespace Corvane::Rendering {
@@ -56,9 +57,12 @@ void SubpixelMorphologicalAntialiasing::CopySettings(SubpixelMorphologicalAntial
 }
 
 bool SubpixelMorphologicalAntialiasingImplement::Initialize(Graphics& graphics) {
-  if (m_AreaTexture && m_SearchTexture) return EffectImplement::Initialize(graphics);
-  rt::LogError(GetKind().missingShaderError);
-  return false;
+  auto complete = [](rt::Ref<rt::Texture2D>& texture, const char* usual) {
+    if (!texture) texture = rt::Resources::Load<rt::Texture2D>(usual);
+  };
+  complete(m_AreaTexture, "Corvane/MorphologicalArea");
+  complete(m_SearchTexture, "Corvane/MorphologicalSearch");
+  return EffectImplement::Initialize(graphics);
 }
 
 void SubpixelMorphologicalAntialiasingImplement::Execute(Graphics& graphics, const rt::TargetId& source,

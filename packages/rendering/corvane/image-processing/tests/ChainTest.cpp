@@ -105,9 +105,9 @@ TEST_F(EffectChain, AnEffectThatCannotRunSaysWhyAndLeavesTheOthers) {
   group->CreateProcessor<DepthOfField>();
   auto morphological = AddEffect<SubpixelMorphologicalAntialiasingProcessing>();
   Draw();
-  EXPECT_EQ(GetEffects(), Names{"Vignette"});
+  EXPECT_EQ(GetEffects(), (Names{"SubpixelMorphologicalAntialiasing", "Vignette"}));
   EXPECT_EQ(TakeLog(), (Names{"bloom shader asset is missing.", "motion blur need camera depth texture.",
-                              "depth of field need camera depth texture.", "smaa asset is missing."}));
+                              "depth of field need camera depth texture."}));
   rt::GraphicsCapabilities::Get().drawsIntoR8 = false;
   morphological->SetEnabled(false);
   group->Remove(Bloom::StaticType());

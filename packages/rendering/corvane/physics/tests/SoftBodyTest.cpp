@@ -108,5 +108,25 @@ TEST(SoftBody2D, OnePushedALittleMovesNoFurtherThanItWasPushed) {
           }
 }
 
+// A container with its usual settings.
+TEST(SoftBody2D, HoldsTogetherWithoutDamping) {
+  std::vector<rt::Vector2> vertices;
+  for (int i = 0; i < 16; ++i)
+    vertices.push_back(rt::Vector2{std::cos(2 * rt::kPi * i / 16), std::sin(2 * rt::kPi * i / 16)} * 2);
+  Shape::TrianglulationMesh mesh(vertices);
+  mesh.Subdivide(0.01f);
+  std::vector<int> indices;
+  mesh.GetVertices(vertices);
+  mesh.GetIndices(indices);
+  SoftBody2D body;
+  body.Initialize(vertices, indices);
+  body.edgeCompilance = 1;
+  body.originCompilance = body.areaCompilance = 0.001f;
+  body.vertices[0].x += 0.02f;
+  for (int step = 0; step < 1200; ++step) body.Apply(kStep, body.Solve(kStep)).Complete();
+  for (int i = 0; i < body.vertices.GetLength(); ++i) EXPECT_LT(Distance(body.vertices[i], vertices[i]), 0.1f);
+  body.Dispose();
+}
+
 }  // namespace
 }  // namespace Corvane::Physics

@@ -21,6 +21,8 @@ void CameraExtension::ConfigureMirrorCamera(const rt::Camera& camera, rt::Camera
   mirror.GetTransform()->SetPositionAndRotation(position + reflect(eye.GetPosition() - position),
                                                 rt::Quaternion::LookRotation(forward, -reflect(eye.GetUp())));
 
+  // The last one would hide a new field of view.
+  mirror.ResetProjectionMatrix();
   const rt::Matrix4x4 view = mirror.GetWorldToCameraMatrix();
   const rt::Vector3 normal = view.MultiplyVector(frame.z).Normalized();
   const float distance = rt::Dot(normal, view.MultiplyPoint(position));

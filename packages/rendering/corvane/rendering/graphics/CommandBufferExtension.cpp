@@ -12,7 +12,7 @@ const rt::PropertyId m_FSProjectionMatrixId("_FSProjectionMatrix"), m_FSGlobalST
 constexpr rt::Vector4 kWhole{1, 1, 0, 0};
 
 rt::Ref<rt::Mesh> m_FullScreen, m_InvFullScreen, m_Cube;
-const rt::StateReset reset([] { m_FullScreen = m_InvFullScreen = m_Cube = nullptr; }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { m_FullScreen = m_InvFullScreen = m_Cube = nullptr; });
 
 struct Vertex {
   rt::Vector4 Position;  // w is the corner's number

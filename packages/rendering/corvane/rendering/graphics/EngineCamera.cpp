@@ -35,6 +35,7 @@ void AddMissingColorEvent(EngineCamera& camera) {
 void EngineCamera::OnCreated() {
   m_Camera = GetComponent<rt::Camera>();
   if (!m_CoreShader) m_CoreShader = rt::Shader::Find("Hidden/Corvane/Engine Camera");
+  if (!m_LensFlareShader) m_LensFlareShader = rt::Shader::Find("Hidden/Corvane/Lens Flare");
 }
 
 void EngineCamera::OnEnabled() {

@@ -81,7 +81,7 @@ class EngineCamera : public rt::Behaviour, public ::Ruvik::IRuvikCamera {
   const rt::Ref<rt::RenderTexture>& GetPreviousColorTexture() const final { return m_ColorTexture; }
   const rt::Ref<rt::RenderTexture>& GetPreviousDepthTexture() const final { return m_DepthTexture; }
 
-  // Without a shader, such as "Hidden/Corvane/Lens Flare", the camera shows no flares.
+  // "Hidden/Corvane/Lens Flare" unless another one is given. Without a shader the camera shows no flares.
   const rt::Ref<rt::Shader>& GetLensFlareShader() const { return m_LensFlareShader; }
   void SetLensFlareShader(const rt::Ref<rt::Shader>& shader) { m_LensFlareShader = shader; }
   bool GetIsSupportsLensFlare() final;

@@ -245,7 +245,7 @@ void EngineGraphics::DrawShadows(const rt::ShadowDrawingSettings& settings) {
 }
 void EngineGraphics::DrawSkybox() {
   SubmitCommand();
-  if (m_Context) m_Context->DrawSkybox();
+  if (m_Context && m_CurrentCamera) m_Context->DrawSkybox(*m_CurrentCamera->GetPointer());
 }
 void EngineGraphics::DrawLensFlare(const rt::TargetId& source, const rt::RenderTextureDescriptor& descriptor) {
   if (!m_CurrentCamera || !m_CurrentCamera->GetIsSupportsLensFlare()) return;

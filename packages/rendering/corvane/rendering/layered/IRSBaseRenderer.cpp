@@ -12,7 +12,7 @@ RT_CLASS(IRSBaseRenderer, RT_BASES(rt::Behaviour), RT_FIELD(m_CombinerShader), R
 namespace {
 
 rt::WeakRef<IRSBaseRenderer> m_Current;
-const rt::StateReset reset([] { m_Current = {}; }, rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { m_Current = {}; });
 
 }  // namespace
 

@@ -67,7 +67,7 @@ void CorvaneDrawObjectPass::OnClearnup(CorvaneRenderContext&) {
 
 bool CorvaneDrawSkyboxPass::OnInitialized(CorvaneRenderContext& context) {
   UseCameraTargets(context);
-  return context.GetCurrentCamera()->GetClearFlags() == rt::CameraClear::Skybox;
+  return context.IsBaseCamera() && context.GetCurrentCamera()->GetClearFlags() == rt::CameraClear::Skybox;
 }
 
 void CorvaneDrawSkyboxPass::OnExecute(CorvaneRenderContext& context) {

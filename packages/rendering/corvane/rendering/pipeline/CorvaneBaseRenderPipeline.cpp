@@ -96,17 +96,18 @@ void CorvaneBaseRenderPipeline::RenderStack(rt::RenderContext& engine) {
   m_Renderer->StartRenderLoop(context);
   while (context.SetupRender()) {
     rt::Guarded([&] { m_Renderer->Render(context); }, m_Renderer.Get());
+    const rt::Ref<rt::Camera> camera = context.GetCurrentCamera();
+    const rt::TargetId target = context.GetOutputTarget();
+    const rt::RectInt area = context.GetOutputArea();
     context.CleanupRender();
     // The device reads materials when it draws, and the next camera may change them.
     engine.Submit();
+    // What the next camera draws over the picture is no part of it.
+    if (camera && camera->GetTargetTexture() == context.GetBaseCamera()->GetTargetTexture())
+      rt::ApplyImageEffects(engine, camera, target, area);
   }
   context.CleanupRender();
   m_Renderer->EndRenderLoop(context);
-  // Only now does the picture lie in the cameras' own target.
-  for (const rt::Ref<rt::Camera>& camera : context.GetCameras()) {
-    if (camera->GetTargetTexture() == context.GetBaseCamera()->GetTargetTexture())
-      rt::ApplyImageEffects(engine, camera);
-  }
 }
 
 }  // namespace Corvane::Rendering

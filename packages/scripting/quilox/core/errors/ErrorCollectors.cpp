@@ -19,12 +19,10 @@ namespace {
 
 // By the instance id of the root object.
 std::map<int, CentralErrorProcessor::Collector> _errorCollectors;
-const rt::StateReset reset(
-    [] {
-      _errorCollectors.clear();
-      CentralErrorProcessor::OnErrorCollected.Clear();
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  _errorCollectors.clear();
+  CentralErrorProcessor::OnErrorCollected.Clear();
+});
 
 }  // namespace
 

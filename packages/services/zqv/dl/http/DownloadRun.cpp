@@ -45,26 +45,30 @@ RemoteFile DownloadRun::Describe(const rt::WebRequest& answer) {
 
 rt::Task<> DownloadRun::Transfer(RemoteFile file, rt::Action<> onPoll) {
   CheckStopped();
+  // The turn is kept until the downloader has let go of the files, also after a stop.
   const std::string path = rt::Path::GetFullPath(_order.destPath);
   std::optional<rt::Turn> turn = rt::Turn::TryTake(path);
   if (!turn) {
     _tokens->SuspendTimeout();
     turn = co_await rt::Turn::Take(path, _tokens->GetOperatorToken());
-    CheckStopped();
   }
+  rt::Ref<WebRequestDownloaderMultiThread> parts;
   if (_order.options->ThreadCount >= 2)
-    _downloader = rt::New<WebRequestDownloaderMultiThread>(_order);
-  else
-    _downloader = rt::New<WebRequestDownloaderSingleThread>(_order);
+    co_await Use(parts = rt::New<WebRequestDownloaderMultiThread>(_order), file, onPoll);
+  // Where ranges are not what they seem, the file still can be had as a whole.
+  if (!parts || parts->IsRefused()) co_await Use(rt::New<WebRequestDownloaderSingleThread>(_order), file, onPoll);
+  if (_downloader->GetException()) FailLike(*_downloader);
+}
 
-  // The turn is kept until the downloader has let go of the files, also after a stop.
-  rt::Task<> work = _downloader->Start(file.eTag, file.size, file.IsResumable(), _tokens);
+rt::Task<> DownloadRun::Use(rt::Ref<WebRequestFileDownloader> downloader, RemoteFile file, rt::Action<> onPoll) {
+  CheckStopped();
+  if (const auto before = std::exchange(_downloader, downloader)) before->Dispose();
+  rt::Task<> work = downloader->Start(file.eTag, file.size, file.IsResumable(), _tokens);
   while (!work.IsCompleted()) {
     co_await rt::WhenAny(work, rt::Delay(0.1, rt::Clock::Real));
-    if (!_downloader->IsDone()) rt::Guarded(onPoll);
+    if (!downloader->IsDone()) rt::Guarded(onPoll);
   }
   work.GetResult();
-  if (_downloader->GetException()) FailLike(*_downloader);
 }
 
 void DownloadRun::FailLike(const WebRequestFileDownloader& downloader) {

@@ -40,6 +40,8 @@ class DownloadRun : public rt::Object {
   [[noreturn]] void Fail(::ZQV::DL::ErrorType type, const std::string& message, std::exception_ptr inner = nullptr);
   // Throws what the callers of this generation are told of the downloader's failure.
   [[noreturn]] void FailLike(const WebRequestFileDownloader& downloader);
+  // Has the downloader bring the file, in place of the one before.
+  rt::Task<> Use(rt::Ref<WebRequestFileDownloader> downloader, RemoteFile file, rt::Action<> onPoll);
   void CheckStopped() const;
 
   const DownloadOrder _order;

@@ -14,11 +14,6 @@ void DownloadDetailCenter::AddDetail(const rt::Ref<IDownloadDetail>& detail) {
   _details[path].push_back(detail);
 }
 
-rt::Ref<DownloadDetailCenter::IDownloadDetail> DownloadDetailCenter::GetDetail(const std::string& destination) {
-  auto found = _details.find(destination);
-  return found == _details.end() ? nullptr : found->second.front();
-}
-
 rt::Ref<DownloadDetailCenter::IDownloadDetail> DownloadDetailCenter::GetDetail(const std::string& url,
                                                                                const std::string& destination) {
   auto found = _details.find(destination);

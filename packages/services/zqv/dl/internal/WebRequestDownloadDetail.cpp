@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
+#include "engine/files/Path.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/Time.h"
 #include "engine/tasks/WhenAll.h"
@@ -61,7 +62,8 @@ rt::Task<> WebRequestDownloadDetail::Download(rt::Ref<DownloadTokens> tokens) {
   RaiseProgress();
   if (!file.IsResumable() && (_options->Resumable || _options->ThreadCount >= 2))
     ::ZQV::Log::Warning("服务端不支持断点续传和多线程下载功能 for: " + _url);
-  co_await WaitForTurn(tokens);
+  // Kept until the downloader has let go of the files.
+  const rt::Turn turn = co_await TakeTurn(tokens);
   // A listener may have stopped it.
   tokens->ThrowIfCancellationRequested();
 
@@ -123,15 +125,15 @@ rt::Task<RemoteFile> WebRequestDownloadDetail::Probe(rt::Ref<DownloadTokens> tok
   co_return RemoteFile::Read(*request);
 }
 
-rt::Task<> WebRequestDownloadDetail::WaitForTurn(rt::Ref<DownloadTokens> tokens) {
-  rt::Ref<::ZQV::DL::IDownloadDetail> self(this), announced;
-  while (auto other = DownloadDetailCenter::GetDetail(_destinationPath)) {
-    if (other == self) co_return;
-    if (std::exchange(announced, other) != other)
-      ::ZQV::Log::Info("同样路径有文件正在下载: " + _destinationPath + ", 等待其下载完成");
-    co_await rt::Delay(0.1, rt::Clock::Unscaled, tokens->GetToken());
-    tokens->ResetTimeout();
-  }
+rt::Task<rt::Turn> WebRequestDownloadDetail::TakeTurn(rt::Ref<DownloadTokens> tokens) {
+  const std::string path = rt::Path::GetFullPath(_destinationPath);
+  std::optional<rt::Turn> turn = rt::Turn::TryTake(path);
+  if (turn) co_return std::move(*turn);
+  ::ZQV::Log::Info("同样路径有文件正在下载: " + _destinationPath + ", 等待其下载完成");
+  tokens->SuspendTimeout();
+  turn = co_await rt::Turn::Take(path, tokens->GetToken());
+  tokens->ResetTimeout();
+  co_return std::move(*turn);
 }
 
 rt::Task<> WebRequestDownloadDetail::WatchDownloader(rt::Task<> work, rt::Ref<DownloadTokens> tokens) {
@@ -237,6 +239,6 @@ void WebRequestDownloadDetail::Stop() {
   Fail(ErrorType::Cancelled, "下载被取消");
 }
 
-static const rt::StateReset reset([] { slowCheckTime = 5; }, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] { slowCheckTime = 5; });
 
 }  // namespace ZQV::Impl::DL

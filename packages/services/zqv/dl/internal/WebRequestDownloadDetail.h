@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/core/OrderedMap.h"
+#include "engine/tasks/Turn.h"
 #include "engine/text/DateTime.h"
 #include "services/zqv/dl/common/BasicDownloadDetail.h"
 #include "services/zqv/dl/common/DownloadTokens.h"
@@ -35,7 +36,7 @@ class WebRequestDownloadDetail : public BasicDownloadDetail {
   rt::Task<> Download(rt::Ref<DownloadTokens> tokens);
   // What the server says of the file. Throws when it cannot be had.
   rt::Task<RemoteFile> Probe(rt::Ref<DownloadTokens> tokens);
-  rt::Task<> WaitForTurn(rt::Ref<DownloadTokens> tokens);
+  rt::Task<rt::Turn> TakeTurn(rt::Ref<DownloadTokens> tokens);
   // Brings that version of the file. When the server sends one of another size instead, it fails and returns which.
   rt::Task<std::optional<RemoteFile>> Fetch(RemoteFile file, rt::Ref<DownloadTokens> tokens);
   // Leaves its failure as the exception.

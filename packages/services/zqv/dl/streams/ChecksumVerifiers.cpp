@@ -37,6 +37,6 @@ bool MatchesChecksum(const std::string& type, const std::optional<std::string>& 
 
 std::string ChecksumVerifierCRC32::GetResult() { return rt::ToText(_crc, "x"); }
 
-static const rt::StateReset reset(&ChecksumVerifierFactory::CleanUp, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &ChecksumVerifierFactory::CleanUp);
 
 }  // namespace ZQV::Impl::DL

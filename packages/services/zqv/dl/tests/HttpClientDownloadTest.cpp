@@ -81,7 +81,7 @@ TEST_F(HttpClientDownloadTest, AStoppedDownloadIsResumedAndCheckedWhole) {
   EXPECT_EQ(Finish(detail), "[Cancelled] 下载被主动取消");
 }
 
-TEST_F(HttpClientDownloadTest, AWholeAnswerToARangeStartsTheFileAfreshButIsNoPart) {
+TEST_F(HttpClientDownloadTest, AWholeAnswerToARangeBringsTheFileAfresh) {
   Serve({.resetAfter = 300'000});
   EXPECT_TRUE(Download(Checked()).starts_with("[HttpError]"));
   ASSERT_GT(SizeOnDisk(), 0);
@@ -91,11 +91,8 @@ TEST_F(HttpClientDownloadTest, AWholeAnswerToARangeStartsTheFileAfreshButIsNoPar
 
   rt::File::Delete(path);
   Serve({.withoutRanges = true});
-  auto detail = Start(Checked(3));
-  int code = 0;
-  detail->AddComplete([&] { code = detail->GetHttpCode(); });
-  EXPECT_EQ(Finish(detail), "[HttpError] 无法获取到目标资源");
-  EXPECT_EQ(code, 200);
+  EXPECT_EQ(Download(Checked(3)), "done");
+  EXPECT_TRUE(HasArrived());
 }
 
 TEST_F(HttpClientDownloadTest, TheProbeDecides) {

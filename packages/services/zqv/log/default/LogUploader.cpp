@@ -50,13 +50,11 @@ int32_t _localFilePartIndex = 0;
 // A complaint about the server's reply is not collected: it would be posted, and draw the next one, for ever.
 thread_local bool isCheckingReply = false;
 
-const rt::StateReset reset(
-    [] {
-      LogUploader::ClearEverything();
-      LogUploader::LOG_SERVER.clear();
-      _localFilePartIndex = 0;
-    },
-    rt::Until::ProcessEnds);
+const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+  LogUploader::ClearEverything();
+  LogUploader::LOG_SERVER.clear();
+  _localFilePartIndex = 0;
+});
 
 const std::string& GetRunId() {
   static const std::string id = rt::DateTime::Now().ToText("yyyy_MM_dd_HH_mm_ss");

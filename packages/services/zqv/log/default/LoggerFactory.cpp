@@ -82,7 +82,7 @@ void LoggerFactory::ClearEverything() {
   _loggers.clear();
 }
 
-static const rt::StateReset reset(&LoggerFactory::ClearEverything, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, &LoggerFactory::ClearEverything);
 
 }  // namespace Default
 }  // namespace ZQV::Impl::Log

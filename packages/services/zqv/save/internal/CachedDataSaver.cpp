@@ -44,6 +44,6 @@ void CachedDataSaver::TrySave() {
   if (provider && provider->GetSavingPolicy() == ::ZQV::Save::SavingPolicy::Cached) provider->Save();
 }
 
-const rt::StateReset CachedDataSaver::_reset([] { _ins = nullptr; }, rt::Until::ProcessEnds);
+const rt::StateReset CachedDataSaver::_reset(rt::Until::ProcessEnds, [] { _ins = nullptr; });
 
 }  // namespace ZQV::Impl::Save

@@ -347,13 +347,20 @@ void FileBasedRegionProvider::SwitchBabyID(const std::string& babyID) {
   if (babyID == DidavUrezi::GetBabyID()) return;
   FinishWarmUps();
   Save();
-  std::string before = GetFolderPath();
+  const std::string childBefore = DidavUrezi::GetBabyID(), before = GetFolderPath();
   DidavUrezi::SetBabyID(babyID);
   std::string folder = GetFolderPath();
   if (folder == before) return;
 
-  bool isNew = DidavUrezi::IsValidBabyID(babyID) &&
-               (!rt::Directory::Exists(folder) || rt::Directory::GetDirectories(folder).empty());
+  bool isNew = false;
+  try {
+    isNew = DidavUrezi::IsValidBabyID(babyID) &&
+            (!rt::Directory::Exists(folder) || rt::Directory::GetDirectories(folder).empty());
+  } catch (...) {
+    // The regions are still those of the child before.
+    DidavUrezi::SetBabyID(childBefore);
+    throw;
+  }
   std::vector<rt::Ref<IFileBasedRegion>> kept;
   for (auto& [id, open] : _openedRegions) {
     if (open.region->GetChanged()) KeepUnwritten(GetPath(before, id), open);

@@ -1,5 +1,6 @@
 #include "services/zqv/save/Save.h"
 
+#include <sys/resource.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
@@ -521,6 +522,24 @@ TEST_F(ChildrenTest, WhatCouldNotBeWrittenOutlivesASwitch) {
   rt::Directory::Delete(obstacle);
   Provider()->Save();
   Restart();
+  EXPECT_EQ(Level(), 7);
+  Switch("anna");
+  EXPECT_EQ(Level(), 2);
+}
+
+TEST_F(ChildrenTest, AChildWhoseFolderCannotBeListedIsNotSwitchedTo) {
+  Switch("ben");
+  SaveLevel(7);
+  Switch("anna");
+  SaveLevel(1);
+  rlimit usual;
+  getrlimit(RLIMIT_NOFILE, &usual);
+  const rlimit none{0, usual.rlim_max};
+  setrlimit(RLIMIT_NOFILE, &none);
+  EXPECT_THROW(Switch("ben"), rt::IOException);
+  setrlimit(RLIMIT_NOFILE, &usual);
+  SaveLevel(2);
+  Switch("ben");
   EXPECT_EQ(Level(), 7);
   Switch("anna");
   EXPECT_EQ(Level(), 2);

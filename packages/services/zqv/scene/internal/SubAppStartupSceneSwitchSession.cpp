@@ -33,6 +33,6 @@ void SubAppStartupSceneSwitchSession::Dispose() {
 }
 
 }  // namespace Nimbo
-static const rt::StateReset reset([] { ISubApps::Current = nullptr; }, rt::Until::ProcessEnds);
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] { ISubApps::Current = nullptr; });
 
 }  // namespace ZQV::Impl::Scene

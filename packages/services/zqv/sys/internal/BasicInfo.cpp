@@ -106,6 +106,7 @@ constexpr int64_t kMegabyte = 1'000'000;
 
 int32_t ToMegabytes(double amount) { return int32_t(std::clamp(amount, 0.0, double(INT32_MAX))); }
 
+// The last 100 MB are the phone's own: below them there is no space, and nothing is downloaded.
 int32_t ParseFreeSpace(const std::string& answer) {
   int64_t bytes = rt::TryParse<int64_t>(answer).value_or(10'000 * kMegabyte);
   return ToMegabytes(double(bytes / kMegabyte - 100));

@@ -2,7 +2,7 @@
 #include "sub-apps/downloads/modules/ISubAppDownloadModule.h"
 #include "sub-apps/server-data/ResourceModel.h"
 
-// What both kinds of download modules do alike.
+// Steps that download modules and the queue share.
 namespace App::Main::ModuleSteps {
 
 void Report(const ISubAppDownloadModule::Progress& progress, float value);

@@ -18,6 +18,13 @@ rt::Ref<T> FindMoveConf(const rt::Ref<SWEntity>& entity) {
 // Has an entity that nothing moves any more rest where it is. A body without ground below falls.
 void LayDown(const rt::Ref<SWEntity>& entity);
 
+// Has an entity fall from there if it has a body, and otherwise puts it onto what is below. Returns false when that is
+// nothing: it stays where it is.
+bool DropFrom(const rt::Ref<SWEntity>& entity, rt::Vector3 place);
+
+// Returns how far a drag looks along a ray of its camera: far enough for whatever the entity may lie on.
+float GetReachOfDrag(const rt::Ray& ray, const rt::Ref<SWEntity>& dragged);
+
 // Returns the camera with that tag, or the main camera where none has it.
 rt::Ref<rt::Camera> FindCamera(const RecordText& tag);
 

@@ -25,7 +25,7 @@ void EntityLayerController::SetLayer(int layer, int depth) {
 }
 
 void EntityLayerController::PushLayerSetting(int layer, int depth) {
-  _settings.push_back({layer, Resolve(depth)});
+  _settings.push_back({layer, depth});
   RefreshAll();
 }
 
@@ -42,19 +42,23 @@ void EntityLayerController::RefreshAll() {
     if (const auto layers = entity->GetController<EntityLayerController>()) layers->Refresh();
 }
 
-const EntityLayerController::LayerSetting* EntityLayerController::FindCover() const {
-  for (rt::Ref<rt::Transform> place = GetOwnerEntity()->GetTransform(); place; place = place->GetParent()) {
+std::optional<EntityLayerController::LayerSetting> EntityLayerController::FindCover() const {
+  int level = 0;
+  for (rt::Ref<rt::Transform> place = GetOwnerEntity()->GetTransform(); place; place = place->GetParent(), ++level) {
     const rt::Ref<SWEntity> entity = place->GetComponent<SWEntity>();
     const auto layers = entity ? entity->GetController<EntityLayerController>() : nullptr;
-    if (layers && !layers->_settings.empty()) return &layers->_settings.back();
+    if (!layers || layers->_settings.empty()) continue;
+    const LayerSetting& cover = layers->_settings.back();
+    if (cover.depth < 0 || cover.depth > level)
+      return LayerSetting{cover.layer, cover.depth < 0 ? Resolve(cover.depth) : cover.depth - level};
   }
-  return nullptr;
+  return std::nullopt;
 }
 
 void EntityLayerController::Refresh() {
   const rt::Ref<SWEntity> owner = GetOwnerEntity();
   if (!owner) return;
-  if (const LayerSetting* cover = FindCover()) {
+  if (const std::optional<LayerSetting> cover = FindCover()) {
     if (!_covered) _covered = {owner->GetSceneObject()->GetLayer(), 0};
     _covered->depth = std::max(_covered->depth, cover->depth);
     EntitySetLayerRecursively(owner->GetTransform(), cover->layer, cover->depth, ChangeType::Push);

@@ -18,7 +18,8 @@ class EntityLayerConf : public rt::Object, public virtual IEntityConfSection {
 // Sets the layer of the entity's object and of what hangs below it. A depth of 1 means the object alone; one below 0
 // stands for that of the physics settings. Entities below it take part with their own controllers.
 //
-// A pushed layer covers the entity's own, and that of every entity which lies in it, for as long as it does.
+// A pushed layer covers the entity's own, and that of every entity which lies in it, for as long as it does. With a depth
+// of its own it reaches no further down than that.
 class EntityLayerController : public EntityControllerBase {
   RT_OBJECT(EntityLayerController)
   explicit EntityLayerController(const rt::Ref<SWEntity>& entity) : EntityControllerBase(entity) {}
@@ -39,8 +40,8 @@ class EntityLayerController : public EntityControllerBase {
     int layer;
     int depth;
   };
-  // Returns the pushed layer that covers the entity's own, or none.
-  const LayerSetting* FindCover() const;
+  // Returns the pushed layer that covers the entity's own, with how far down it does, or none.
+  std::optional<LayerSetting> FindCover() const;
   void RefreshAll();
 
   std::vector<LayerSetting> _settings;

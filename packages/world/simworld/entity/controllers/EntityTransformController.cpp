@@ -34,13 +34,9 @@ EntityTransformController::EntityTransformController(const rt::Ref<SWEntity>& en
 }
 
 void EntityTransformController::OnSelfInitialized() {
-  const uint32_t id = GetOwnerEntity()->GetInstanceId();
-  const rt::Ref<Plainkit::IDestroyable> self(this);
   SignalBus::Probe<EntityStateTransitionSignal>(
-      EntitySignalHelper::BuildTopic(id, CommonEventNames::StateTransition), self,
+      EntitySignalHelper::BuildTopic(GetOwnerEntity()->GetInstanceId(), CommonEventNames::StateTransition), this,
       {rt::WeakRef(this), &EntityTransformController::OnStateTransition});
-  SignalBus::Probe(EntitySignalHelper::BuildTopic(id, CommonEventNames::OnAttach), self,
-                   {rt::WeakRef(this), &EntityTransformController::OnAttach});
   SaveTransform();
 }
 
@@ -50,8 +46,6 @@ void EntityTransformController::OnStateTransition(const ::Quillfox::SignalTopicI
       signal.IsInState(EntityStates::Disabled))
     SaveTransform();
 }
-
-void EntityTransformController::OnAttach(const ::Quillfox::SignalTopicInfo&) { SaveTransform(); }
 
 void EntityTransformController::SaveTransform() {
   const rt::Ref<SWEntity> entity = GetOwnerEntity();

@@ -5,7 +5,7 @@
 
 namespace Kestrum::Nimbo::SimWorld {
 
-// Keeps the entity's place in its saved data: it is written when the entity settles, drops or is attached.
+// Keeps the entity's place in its saved data: it is written when the entity settles, drops or changes its parent.
 class EntityTransformController : public EntityControllerBase {
   RT_OBJECT(EntityTransformController)
   // NullReferenceException for an entity without data.
@@ -23,7 +23,6 @@ class EntityTransformController : public EntityControllerBase {
 
  private:
   void OnStateTransition(const ::Quillfox::SignalTopicInfo& topic, const EntityStateTransitionSignal& signal);
-  void OnAttach(const ::Quillfox::SignalTopicInfo& topic);
   void SaveBelowParent(const rt::Ref<SWEntity>& entity, uint32_t parentId);
   static rt::Ref<EntityTransformData> GetOrMakeTransform(EntityChildData& link);
   rt::Ref<EntityData> _entData;

@@ -93,6 +93,7 @@ void ContainerFolder::Dispose() {
 
 void ContainerFolder::ReadJournal() {
   if (!rt::File::Exists(PathOf("containers.journal"))) return;
+  // Without one that is there, nothing may be opened: the files under it may be half written.
   OpenJournal();
   _journal->SetPosition(0);
   Bytes journal = _journal->ReadToEnd();

@@ -7,7 +7,7 @@
 GameBase = {}
 local host = Kestrum.App.SubManager.Instance
 local modules = Kestrum.Modules.SubAppSys.SubAppInfo
-local id, game
+local game, begun
 local hasStarted = false
 
 local function call(name)
@@ -23,10 +23,11 @@ function GameBase.Start(first) game = load(first) end
 function GameBase.OnSceneLoaded(scene)
   -- The opening has asked the host to start.
   if scene.name == 'ScienceOpen' then hasStarted = true return end
-  local current = modules.CurrentModuleKey
   -- An exit brings the empty scene, which may be the first one.
-  if current == '' or current == id or scene.name == '__Empty__' then return end
-  id, game = current, load(current)
+  if modules.CurrentModuleKey == '' or scene.name == '__Empty__' then return end
+  game = load(modules.CurrentModuleKey)
+  if game == begun then return end
+  begun = game
   -- The scene's own scripts start first.
   if hasStarted then return rt.Tweens.DelayedCall(0, begin) end
   hasStarted = true

@@ -1,4 +1,4 @@
-#include "engine/physics/internal/Triangulate.h"
+#include "engine/physics/Triangulate.h"
 
 #include <GL/glu.h>
 
@@ -13,27 +13,30 @@ namespace {
 using Point = std::array<GLdouble, 3>;
 struct Work {
   std::deque<Point> points;  // The tessellator keeps their addresses.
-  std::vector<Vector2> corners;
+  std::vector<Path> found;
 };
 
-void AddCorner(Point* point, Work* work) { work->corners.push_back({float((*point)[0]), float((*point)[1])}); }
+void BeginPath(GLenum, Work* work) { work->found.emplace_back(); }
+void AddCorner(Point* point, Work* work) { work->found.back().push_back({float((*point)[0]), float((*point)[1])}); }
 void AddCrossing(GLdouble* at, void**, GLfloat*, Point** made, Work* work) {
   *made = &work->points.emplace_back(Point{at[0], at[1], 0});
 }
 // Whoever listens to edges is given single triangles in place of strips and fans.
 void HearEdge(GLboolean) {}
 
-}  // namespace
-
-std::vector<Vector2> Triangulate(const std::vector<std::vector<Vector2>>& paths) {
+// Returns borders, or the corners of all triangles in one path.
+std::vector<Path> Tessellate(const std::vector<Path>& paths, GLenum rule, bool isBorderWanted) {
   Work work;
   GLUtesselator* tessellator = gluNewTess();
+  gluTessCallback(tessellator, GLU_TESS_BEGIN_DATA, reinterpret_cast<_GLUfuncptr>(&BeginPath));
   gluTessCallback(tessellator, GLU_TESS_VERTEX_DATA, reinterpret_cast<_GLUfuncptr>(&AddCorner));
   gluTessCallback(tessellator, GLU_TESS_COMBINE_DATA, reinterpret_cast<_GLUfuncptr>(&AddCrossing));
   gluTessCallback(tessellator, GLU_TESS_EDGE_FLAG, reinterpret_cast<_GLUfuncptr>(&HearEdge));
-  gluTessNormal(tessellator, 0, 0, -1);
+  gluTessProperty(tessellator, GLU_TESS_WINDING_RULE, rule);
+  gluTessProperty(tessellator, GLU_TESS_BOUNDARY_ONLY, isBorderWanted);
+  gluTessNormal(tessellator, 0, 0, isBorderWanted ? 1 : -1);
   gluTessBeginPolygon(tessellator, &work);
-  for (const auto& path : paths) {
+  for (const Path& path : paths) {
     if (!std::ranges::all_of(path, [](Vector2 point) { return PhysicsLimits::IsWithin(point, PhysicsLimits::kPlace); }))
       continue;
     gluTessBeginContour(tessellator);
@@ -45,7 +48,19 @@ std::vector<Vector2> Triangulate(const std::vector<std::vector<Vector2>>& paths)
   }
   gluTessEndPolygon(tessellator);
   gluDeleteTess(tessellator);
-  return std::move(work.corners);
+  return std::move(work.found);
+}
+
+}  // namespace
+
+std::vector<Vector2> Triangulate(const std::vector<Path>& paths) {
+  std::vector<Path> found = Tessellate(paths, GLU_TESS_WINDING_ODD, false);
+  return found.empty() ? Path() : std::move(found.front());
+}
+
+std::vector<Path> Trace(const std::vector<Path>& paths, Inside rule) {
+  constexpr GLenum kRules[] = {GLU_TESS_WINDING_ODD, GLU_TESS_WINDING_NONZERO, GLU_TESS_WINDING_POSITIVE};
+  return Tessellate(paths, kRules[size_t(rule)], true);
 }
 
 }  // namespace rt
