@@ -13,7 +13,7 @@ namespace {
 using Point = std::array<GLdouble, 3>;
 struct Work {
   std::deque<Point> points;  // The tessellator keeps their addresses.
-  std::vector<Path> found;
+  std::vector<Ring> found;
 };
 
 void BeginPath(GLenum, Work* work) { work->found.emplace_back(); }
@@ -25,7 +25,7 @@ void AddCrossing(GLdouble* at, void**, GLfloat*, Point** made, Work* work) {
 void HearEdge(GLboolean) {}
 
 // Returns borders, or the corners of all triangles in one path.
-std::vector<Path> Tessellate(const std::vector<Path>& paths, GLenum rule, bool isBorderWanted) {
+std::vector<Ring> Tessellate(const std::vector<Ring>& paths, GLenum rule, bool isBorderWanted) {
   Work work;
   GLUtesselator* tessellator = gluNewTess();
   gluTessCallback(tessellator, GLU_TESS_BEGIN_DATA, reinterpret_cast<_GLUfuncptr>(&BeginPath));
@@ -36,7 +36,7 @@ std::vector<Path> Tessellate(const std::vector<Path>& paths, GLenum rule, bool i
   gluTessProperty(tessellator, GLU_TESS_BOUNDARY_ONLY, isBorderWanted);
   gluTessNormal(tessellator, 0, 0, isBorderWanted ? 1 : -1);
   gluTessBeginPolygon(tessellator, &work);
-  for (const Path& path : paths) {
+  for (const Ring& path : paths) {
     if (!std::ranges::all_of(path, [](Vector2 point) { return PhysicsLimits::IsWithin(point, PhysicsLimits::kPlace); }))
       continue;
     gluTessBeginContour(tessellator);
@@ -53,12 +53,12 @@ std::vector<Path> Tessellate(const std::vector<Path>& paths, GLenum rule, bool i
 
 }  // namespace
 
-std::vector<Vector2> Triangulate(const std::vector<Path>& paths) {
-  std::vector<Path> found = Tessellate(paths, GLU_TESS_WINDING_ODD, false);
-  return found.empty() ? Path() : std::move(found.front());
+std::vector<Vector2> Triangulate(const std::vector<Ring>& paths) {
+  std::vector<Ring> found = Tessellate(paths, GLU_TESS_WINDING_ODD, false);
+  return found.empty() ? Ring() : std::move(found.front());
 }
 
-std::vector<Path> Trace(const std::vector<Path>& paths, Inside rule) {
+std::vector<Ring> Trace(const std::vector<Ring>& paths, Inside rule) {
   constexpr GLenum kRules[] = {GLU_TESS_WINDING_ODD, GLU_TESS_WINDING_NONZERO, GLU_TESS_WINDING_POSITIVE};
   return Tessellate(paths, kRules[size_t(rule)], true);
 }

@@ -141,11 +141,13 @@ rt::GameFiles GameShelf::ReadAll(const std::string& id) const {
 }
 
 void GameShelf::Install(const std::string& id) const {
-  rt::WriteFiles(ReadAll(id), GetFolder(id));
+  const rt::GameFiles content = ReadContent(id), code = ReadCode(id);
+  rt::WriteFiles(content, GetFolder(id));
+  rt::WriteFiles(code, GetFolder(id));
   if (IsGame2D(id)) return;
   // A game counts as incomplete without it.
   using Kestrum::Nimbo::SubAppSys::SubAppManUtil;
-  const SubAppManUtil::FileHashes record{{"default", Md5(Zip(ReadContent(id)))}, {"code", Md5(Zip(ReadCode(id)))}};
+  const SubAppManUtil::FileHashes record{{"default", Md5(Zip(content))}, {"code", Md5(Zip(code))}};
   rt::File::WriteAllText(rt::Path::Combine(GetFolder(id), SubAppManUtil::HASH_FILE), rt::ToJson(record));
 }
 

@@ -7,7 +7,7 @@
 namespace {
 
 // What cannot stay on a visible thing with nothing said, and why.
-const std::multimap<std::string_view, std::vector<std::string_view>> kOthers{
+const std::map<std::string_view, std::vector<std::string_view>> kOthers{
     {"needs other objects, assets or names from its author",
      {"App.Main.LocalizationText",
       "App.Main.TinyModule.CandyFloss.CandyFlossFreeUnitGroup",

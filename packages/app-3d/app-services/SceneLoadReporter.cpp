@@ -27,7 +27,6 @@ const rt::StateReset gameReset([] {
   for (const auto& [key, getter] : std::exchange(getters, {})) report.erase(key);
 });
 
-// Game time, so that new numbers can be compared with old ones.
 float Now() { return float(rt::Time::GetTime()); }
 int32_t ToMilliseconds(float seconds) { return int32_t(seconds * 1000); }
 
@@ -127,7 +126,6 @@ void SceneLoadReporter::ClearEverything() {
   getters.clear();
   report.clear();
   hasBegun = false;
-  startTime = lastStageTime = Now();
 }
 
 static const rt::StateReset reset(rt::Until::ProcessEnds, &SceneLoadReporter::ClearEverything);

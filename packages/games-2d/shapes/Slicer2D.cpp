@@ -26,7 +26,7 @@ constexpr float kSmallestArea = 0.25f;
 constexpr float kSmallestCut = 1e-4f;
 
 // Below 0 for a clockwise path.
-float GetArea(const rt::Path& path) {
+float GetArea(const rt::Ring& path) {
   float twice = 0;
   for (size_t i = 0; i < path.size(); ++i) {
     const rt::Vector2 from = path[i], to = path[(i + 1) % path.size()];
@@ -34,35 +34,35 @@ float GetArea(const rt::Path& path) {
   }
   return twice / 2;
 }
-float GetArea(const std::vector<rt::Path>& borders) {
+float GetArea(const std::vector<rt::Ring>& borders) {
   float area = 0;
-  for (const rt::Path& border : borders) area += GetArea(border);
+  for (const rt::Ring& border : borders) area += GetArea(border);
   return area;
 }
 
-Polygon ToPolygon(const rt::Path& path) {
+Polygon ToPolygon(const rt::Ring& path) {
   Polygon polygon;
   for (rt::Vector2 point : path) polygon.push_back({point.x, point.y, 0});
   return polygon;
 }
 
-bool IsInside(rt::Vector2 point, const rt::Path& outline) {
+bool IsInside(rt::Vector2 point, const rt::Ring& outline) {
   return Geometric::PointInPoly({point.x, point.y, 0}, ToPolygon(outline)) != MathLib::PointWithPoly::OUTPOLY;
 }
 
 // Returns the pieces that the borders enclose, the largest last. Each has its outline first, then its holes.
-std::vector<std::vector<rt::Path>> FindPieces(std::vector<rt::Path> borders) {
-  std::ranges::sort(borders, {}, [](const rt::Path& border) { return GetArea(border); });
-  const auto firstOutline = std::ranges::find_if(borders, [](const rt::Path& border) { return GetArea(border) > 0; });
-  std::vector<std::vector<rt::Path>> pieces;
+std::vector<std::vector<rt::Ring>> FindPieces(std::vector<rt::Ring> borders) {
+  std::ranges::sort(borders, {}, [](const rt::Ring& border) { return GetArea(border); });
+  const auto firstOutline = std::ranges::find_if(borders, [](const rt::Ring& border) { return GetArea(border) > 0; });
+  std::vector<std::vector<rt::Ring>> pieces;
   for (auto outline = firstOutline; outline != borders.end(); ++outline) pieces.push_back({*outline});
   for (auto hole = borders.begin(); hole != firstOutline; ++hole) {
     const rt::Vector2 edge = ((*hole)[0] + (*hole)[1]) / 2;  // corners may touch an outline
     const auto around =
-        std::ranges::find_if(pieces, [&](const std::vector<rt::Path>& piece) { return IsInside(edge, piece[0]); });
+        std::ranges::find_if(pieces, [&](const std::vector<rt::Ring>& piece) { return IsInside(edge, piece[0]); });
     if (around != pieces.end()) around->push_back(*hole);
   }
-  std::erase_if(pieces, [](const std::vector<rt::Path>& piece) { return !(GetArea(piece) > kSmallestArea); });
+  std::erase_if(pieces, [](const std::vector<rt::Ring>& piece) { return !(GetArea(piece) > kSmallestArea); });
   return pieces;
 }
 
@@ -132,7 +132,7 @@ void Slicer2D::OnDestroyed() {
 void Slicer2D::Initialize() {
   fixtures.clear();
   if (const auto collider = GetComponent<rt::PolygonCollider2D>())
-    for (const rt::Path& path : collider->paths) fixtures.push_back(ToPolygon(path));
+    for (const rt::Ring& path : collider->paths) fixtures.push_back(ToPolygon(path));
   const auto outer = std::ranges::max_element(fixtures, {}, &Geometric::PolyArea);
   if (outer != fixtures.end()) std::rotate(fixtures.begin(), outer, outer + 1);
 }
@@ -142,18 +142,18 @@ bool Slicer2D::Slice(const Polygon& clip) {
   const auto collider = disposed ? nullptr : GetComponent<rt::PolygonCollider2D>();
   if (!collider) return false;
   const rt::Vector2 offset = collider->offset;
-  rt::Path stroke;
+  rt::Ring stroke;
   for (rt::Vector3 point : clip) stroke.push_back(GetTransform()->InverseTransformPoint(point).XY() - offset);
 
   // The shape runs once round what is inside it, and the stroke takes that back.
-  std::vector<rt::Path> borders = rt::Trace(collider->paths, rt::Inside::OddTimes);
+  std::vector<rt::Ring> borders = rt::Trace(collider->paths, rt::Inside::OddTimes);
   const float before = GetArea(borders);
-  for (rt::Path& border : rt::Trace({stroke}, rt::Inside::NotZero))
+  for (rt::Ring& border : rt::Trace({stroke}, rt::Inside::NotZero))
     borders.emplace_back(border.rbegin(), border.rend());
   borders = rt::Trace(borders, rt::Inside::Positive);
   if (GetArea(borders) > before - kSmallestCut) return false;
 
-  const std::vector<std::vector<rt::Path>> pieces = FindPieces(std::move(borders));
+  const std::vector<std::vector<rt::Ring>> pieces = FindPieces(std::move(borders));
   if (pieces.empty()) {
     Delete();
     return false;

@@ -99,8 +99,7 @@ void Tundri3DAttachment::Initialize() {
   m_DirtyNoise = m_DirtyBounds = true;
   SetupMeshes();
   SetupRendering();
-  ApplyWind();
-  if (!m_DynamicLocation) return;
+  if (!m_DynamicLocation) return ApplyWind();
   FindSceneElements();
   CreateSceneElements();
   UpdateLocation();

@@ -14,6 +14,7 @@
 #include "engine/files/FileReplacement.h"
 #include "engine/files/Pack.h"
 #include "engine/files/Path.h"
+#include "engine/files/ScriptFiles.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/Threads.h"
 #include "engine/text/Json.h"
@@ -101,8 +102,6 @@ bool IsOwnRecord(const std::string& file) {
   return name == SubAppManUtil::UNSAFE_FILE || name == SubAppManUtil::HASH_FILE ||
          name == SubAppStructInfo::FILE_NAME || path.starts_with(std::string("/") + PreparedUpdate::FOLDER + "/");
 }
-
-bool IsCode(const std::string& file) { return rt::ToLower(rt::Path::GetFullPath("/" + file)).ends_with(".dll.bytes"); }
 
 // The server's list is that of the sub-app's version, and a segment may have come for a newer one.
 bool HasSegmentOfItsVersion(SubAppManagementData& data, const std::string& segment) {
@@ -242,7 +241,7 @@ rt::Task<> SubAppIntegrityCheckProcess::CheckBundle(Data data, std::string group
       _logger->Info("file: " + file + "不存在，需要修复");
     }
     // This server names the sums of its own files. Code comes only in archives that the business server vouches for.
-    if (IsCode(file))
+    if (rt::ScriptFiles::IsCode(rt::Path::GetFullPath("/" + file)))
       Distrust(*data, isBasePart ? "code" : SubAppManUtil::BuildSegmentIdentifier(group));
     else
       co_await RepairFile(data, file, path.value_or(rt::Path::CombineInside(data->GetWritableFolder(), file)),

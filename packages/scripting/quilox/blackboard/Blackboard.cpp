@@ -168,7 +168,7 @@ bool Blackboard::TrySetAs(std::string_view key, const rt::Box& value, const rt::
   // Listeners of the variable may drop this blackboard, or the text of the key.
   rt::Ref self(this);
   std::string kept(key);
-  const bool isSame = SameValue(Get(kept), value);
+  const bool isSame = !valueType && SameValue(Get(kept), value);
   if (HasScope(kept)) {
     ScopeKey parts(kept);
     if (!RequireScope(parts, false)->TrySetAs(parts.name, value, valueType)) return false;

@@ -139,18 +139,15 @@ rt::Task<> SubAppFilesDownloadModuleCommon::WaitForOthers(rt::CancelToken token)
 
 rt::Task<> SubAppFilesDownloadModuleCommon::RemoveIntegrityFiles(rt::CancelToken token) {
   co_await WaitForOthers(token);
-  WriteRecord(ReadOffered());
+  FileHashes hashes = ReadRecord();
+  if (!_managementData->GetExists()) InstallPlan::KeepOffered(hashes, _subAppModel);
+  WriteRecord(std::move(hashes));
 }
 rt::Task<> SubAppFilesDownloadModuleCommon::WriteIntegrityFiles(rt::CancelToken) { co_return; }
 void SubAppFilesDownloadModuleCommon::SaveCacheInfo() { _managementData->ReloadFileHashes(); }
 
 SubAppFilesDownloadModuleCommon::FileHashes SubAppFilesDownloadModuleCommon::ReadRecord() const {
   return SubAppManUtil::ReadIntegrityHashData(_targetDir).value_or(FileHashes());
-}
-SubAppFilesDownloadModuleCommon::FileHashes SubAppFilesDownloadModuleCommon::ReadOffered() const {
-  FileHashes hashes = ReadRecord();
-  if (!_managementData->GetExists()) InstallPlan::KeepOffered(hashes, _subAppModel);
-  return hashes;
 }
 void SubAppFilesDownloadModuleCommon::WriteRecord(FileHashes hashes) {
   if (hashes != ReadRecord()) SubAppManUtil::SaveIntegrityHashData(hashes, _targetDir);

@@ -47,8 +47,6 @@ class SubAppFilesDownloadModuleCommon : public BasicSubAppFilesDownloadModuleV2 
   rt::Task<> CheckUnpackedFiles() const;
 
   FileHashes ReadRecord() const;
-  // The same, but of a sub-app that never became whole only that which the server still offers.
-  FileHashes ReadOffered() const;
   void WriteRecord(FileHashes hashes);
   rt::Task<> WaitForOthers(rt::CancelToken token);
   // What the server says about the sub-app. It may come after this module was made.

@@ -8,9 +8,9 @@
 #include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityStates.h"
-#include "world/simworld/entity/EntityWrapper.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/internal/EntityMoves.h"
 #include "world/simworld/settings/PhysicsSettings.h"
 
 namespace Kestrum::Nimbo::SimWorld {
@@ -34,14 +34,6 @@ struct AlreadyWoken {
   }
 } alreadyWoken;
 const rt::StateReset reset(rt::Until::ProcessEnds, [] { alreadyWoken = {}; });
-
-bool IsWrapped(const rt::Ref<SWEntity>& entity) {
-  for (rt::Ref<rt::Transform> place = entity->GetTransform()->GetParent(); place; place = place->GetParent()) {
-    const auto holder = place->GetComponent<SWEntity>();
-    if (holder && holder->entityConf && holder->entityConf->GetSection<EntityWrapperConf>()) return true;
-  }
-  return false;
-}
 
 // A finger may cross the screen in no time, and a toy may appear in another one. What they push, and what that one
 // pushes on, must not fly out of the room.
@@ -214,14 +206,14 @@ void LifeLikeRigidbodyController::OnSelfInitialized() {
 void LifeLikeRigidbodyController::FollowState() {
   const rt::Ref<SWEntity> entity = GetOwnerEntity();
   ProcessArgs(entity, GetEnableArgs());
-  Enter(entity, IsWrapped(entity) ? EntityStates::Disabled : OrEmpty(_entData->GetCurrentState()));
+  Enter(entity, EntityMoves::IsWrapped(entity) ? EntityStates::Disabled : OrEmpty(_entData->GetCurrentState()));
 }
 
 void LifeLikeRigidbodyController::CheckRest() {
   const rt::Ref<SWEntity> entity = GetOwnerEntity();
   // Others may hang where their author has put them, like fruit on a tree.
   if (!entity || entity->entityConf->initState != EntityStates::Drop || EntityExtensions::GetParentId(entity) != 0 ||
-      _entData->GetCurrentState() != EntityStates::Settle || IsWrapped(entity))
+      _entData->GetCurrentState() != EntityStates::Settle || EntityMoves::IsWrapped(entity))
     return;
   bool hasRest = _comp->HasGround();
   // The physics would push it down as well as up.

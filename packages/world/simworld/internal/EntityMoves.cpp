@@ -158,6 +158,12 @@ rt::Ref<SWEntity> EntityMoves::FindWhole(const rt::Ref<SWEntity>& part) {
   return belongs && EntityExtensions::IsPersistenceOn(above) ? above : nullptr;
 }
 
+bool EntityMoves::IsWrapped(const rt::Ref<SWEntity>& entity) {
+  for (rt::Ref<SWEntity> above = FindAbove(entity); above; above = FindAbove(above))
+    if (IsWrapper(above)) return true;
+  return false;
+}
+
 void EntityMoves::TakeOut(const rt::Ref<SWEntity>& part) {
   rt::Ref<SWEntity> whole = FindWhole(part);
   if (!whole) whole = FindAbove(part);
@@ -215,10 +221,7 @@ void EntityMoves::LetGo(const rt::Ref<SWEntity>& whole, const IStageSerializer& 
     if (part == whole || !link || !part->GetTransform()->IsChildOf(whole->GetTransform())) continue;
     const rt::Ref<EntityData> record = EntityBags::Follow(*link);
     const bool wasTakenOut = record && CountOf(record, PlaceCounterOf(part)) > 0;
-    bool isWrapped = false;
-    for (rt::Ref<SWEntity> above = FindAbove(part); above && !isWrapped; above = FindAbove(above))
-      isWrapped = IsWrapper(above);
-    if (wasTakenOut || !isWrapped) part->GetTransform()->SetParent(nullptr);
+    if (wasTakenOut || !IsWrapped(part)) part->GetTransform()->SetParent(nullptr);
   }
 }
 

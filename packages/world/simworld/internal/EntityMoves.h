@@ -30,6 +30,8 @@ void FillLink(EntityChildData& link, const rt::Ref<SWEntity>& entity);
 
 // Returns the entity to which this one belongs, or none: its template has it there, or the wrapper is still closed.
 rt::Ref<SWEntity> FindWhole(const rt::Ref<SWEntity>& part);
+// Tells whether the entity is in a wrapper that is still closed.
+bool IsWrapped(const rt::Ref<SWEntity>& entity);
 // Takes the part out of what it hangs in, also out of a mere group. From now on it stands for itself, and the next copy of
 // its whole comes without it.
 void TakeOut(const rt::Ref<SWEntity>& part);

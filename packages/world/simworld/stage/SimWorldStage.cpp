@@ -127,12 +127,10 @@ void SimWorldStage::BringOut(EntityChildData& link) {
 std::set<uint32_t> SimWorldStage::FindPlacedEntities() {
   std::set<uint32_t> ids;
   const rt::Ref<StageRegistry> stages = SimWorldMan::GetStageRegistry();
-  for (const rt::Ref<rt::SceneObject>& root : rt::SceneManager::GetAllRoots()) {
-    for (const rt::Ref<SWEntity>& entity : root->GetComponentsInChildren<SWEntity>(true)) {
-      const std::string stage =
-          entity->GetEntityData() ? OrEmpty(EntityExtensions::GetStageName(entity)) : entity->GetPresetStageName();
-      if (entity->GetIsSceneEntity() && stages->GetStageOrDefault(stage).Get() == this) ids.insert(entity->GetPresetId());
-    }
+  for (const rt::Ref<SWEntity>& entity : rt::SceneManager::FindComponents<SWEntity>(true)) {
+    const std::string stage =
+        entity->GetEntityData() ? OrEmpty(EntityExtensions::GetStageName(entity)) : entity->GetPresetStageName();
+    if (entity->GetIsSceneEntity() && stages->GetStageOrDefault(stage).Get() == this) ids.insert(entity->GetPresetId());
   }
   return ids;
 }

@@ -50,8 +50,6 @@ class CorvaneRenderContext : public rt::Object {
   int GetOutputWidth() const { return GetOutputArea().width; }
   int GetOutputHeight() const { return GetOutputArea().height; }
   rt::RectInt GetOutputArea() const;
-  // Returns the base camera and those that are drawn over it.
-  const std::vector<rt::Ref<rt::Camera>>& GetCameras() const { return m_Cameras; }
 
   rt::CullingResults& GetCullingInfo() { return m_CullingInfo; }
   const rt::CullingParameters& GetCullingParameters() const { return m_CullingParameters; }

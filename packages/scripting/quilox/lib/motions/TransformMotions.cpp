@@ -49,17 +49,15 @@ class TransformSource : public IReferenceTypeOf<T>, public IStepMemory {
     memory.AddWhole(*transform);
   }
 
- protected:
+ private:
   // A constant need not be held: to read or place a transform calls nobody who could change it.
   template <class F>
   auto Use(F use) const {
     return _constant && _constant->val ? use(*_constant->val) : use(*Require(_owner, "transform"));
   }
 
-  rt::Space _space;
-
- private:
   rt::Ref<BasicRefType<rt::Ref<rt::Transform>>> _constant;  // the owner's source, if it is one: a shorter way
+  rt::Space _space;
   rt::Ref<TransformRef> _owner;
 };
 
