@@ -101,7 +101,7 @@ class IN_Number1Operation : public BasicInstruction {
       case Flip:
         return T(0 - Wide<T>(value));
       case Clamp01:
-        return Clamp<T>(value, 0, 1);
+        return Fields::Clamp<T>(value, 0, 1);
     }
     return std::nullopt;
   }
@@ -128,7 +128,7 @@ class IN_Number2Operation : public BasicInstruction {
     if (IsInt(a) && IsInt(b)) {
       int answer = Calculate<int>(ReadInt(a, "a"), ReadInt(b, "b"));
       // In doubles, so that a limit beyond the integers limits nothing.
-      Write(result, limits ? rt::ToInt(Clamp<double>(answer, limits->first, limits->second)) : answer);
+      Write(result, limits ? rt::ToInt(Fields::Clamp<double>(answer, limits->first, limits->second)) : answer);
     } else {
       float answer = Calculate<float>(ReadFloat(a, "a"), ReadFloat(b, "b"));
       if (limits) answer = Fields::Clamp(answer, limits->first, limits->second);
