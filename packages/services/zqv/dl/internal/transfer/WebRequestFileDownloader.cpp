@@ -1,31 +1,24 @@
 #include "services/zqv/dl/internal/transfer/WebRequestFileDownloader.h"
 
-#include "engine/core/Describe.h"
 #include "engine/core/text/Text.h"
 #include "engine/files/File.h"
 #include "engine/net/HttpRequestException.h"
+#include "services/zqv/dl/DownloadErrors.h"
 #include "services/zqv/dl/streams/WorkFile.h"
 
 namespace ZQV::Impl::DL {
 
-RT_CLASS(IWebRequestDownloader, RT_BASES(rt::IDisposable));
-
 float WebRequestFileDownloader::GetProgress() const {
   if (_finishing) return 1;
-  return _isDownloading ? MeasureProgress() : _lastProgress;
+  return _isDone ? _lastProgress : MeasureProgress();
 }
 
-rt::Task<> WebRequestFileDownloader::Start(std::string eTag, int64_t contentLength, bool resumable,
-                                           rt::Ref<ITransferTokens> downloadToken) {
-  if (_isDownloading) co_return;
-  _isDownloading = true;
-  _isDone = false;
+rt::Task<> WebRequestFileDownloader::Start(RemoteFile file, rt::Ref<ITransferTokens> downloadToken) {
   _tokens = std::move(downloadToken);
   std::exception_ptr failure;
   try {
-    ThrowIfDone();
     _workPath = WorkFile::Choose(_order.destPath, _order.options->ThreadCount);
-    if (!co_await IsThereAlready(contentLength)) co_await Run(std::move(eTag), contentLength, resumable);
+    if (!co_await IsThereAlready(file.size)) co_await Run(file);
   } catch (...) {
     failure = std::current_exception();
   }
@@ -35,13 +28,12 @@ rt::Task<> WebRequestFileDownloader::Start(std::string eTag, int64_t contentLeng
     _exception = failure;
   } else {
     auto type = rt::IsError<rt::IOException>(failure) ? ErrorType::StorageIOError : ErrorType::InternalError;
-    _exception = std::make_exception_ptr(DownloadErrorException(type, rt::MessageOf(failure), failure));
+    _exception = MakeDownloadError(type, rt::MessageOf(failure), failure);
   }
 }
 
 void WebRequestFileDownloader::Stop() {
   _lastProgress = GetProgress();
-  _isDownloading = false;
   _isDone = true;
   Release();
   _finishing = false;
