@@ -1,14 +1,16 @@
 #include "services/zqv/dl/internal/WebRequestDownloadDetail.h"
 
+#include <map>
+
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
+#include "engine/core/TakeOut.h"
 #include "engine/tasks/Time.h"
 #include "foundation/ksjson/KSJson.h"
 #include "services/analytics/Analytics.h"
 #include "services/zqv/dl/DownloadErrors.h"
 #include "services/zqv/dl/common/DownloadTokens.h"
 #include "services/zqv/dl/http/DownloadRun.h"
-#include "services/zqv/dl/internal/DownloadDetailCenter.h"
 #include "services/zqv/log/Log.h"
 #include "services/zqv/request/Request.h"
 
@@ -20,6 +22,9 @@ using ::Kestrum::Nimbo::Product::Analytics;
 using ErrorType = ::ZQV::DL::ErrorType;
 
 namespace {
+
+// The running downloads by address and destination.
+std::map<std::pair<std::string, std::string>, rt::Ref<WebRequestDownloadDetail>> running;
 
 // How long a transfer has until its speed is looked at. Slow networks get more each time.
 float slowCheckTime = 5;
@@ -40,6 +45,12 @@ WebRequestDownloadDetail::WebRequestDownloadDetail(std::string url, std::string 
 
 WebRequestDownloadDetail::~WebRequestDownloadDetail() = default;
 
+rt::Ref<WebRequestDownloadDetail> WebRequestDownloadDetail::FindRunning(const std::string& url,
+                                                                        const std::string& destinationPath) {
+  const auto found = running.find({url, destinationPath});
+  return found == running.end() ? nullptr : found->second;
+}
+
 void WebRequestDownloadDetail::Start(rt::CancelToken cancellationToken) {
   if (_run || _isDone) return;
   _infoStartTime = rt::DateTime::Now();
@@ -54,7 +65,8 @@ void WebRequestDownloadDetail::Start(rt::CancelToken cancellationToken) {
 rt::Task<> WebRequestDownloadDetail::Run() {
   std::exception_ptr failure;
   try {
-    DownloadDetailCenter::AddDetail(rt::Ref(this));
+    if (!running.try_emplace({_url, _destinationPath}, this).second)
+      throw rt::InvalidOperationException("不允许添加重复的下载条目! url: " + _url + ", path: " + _destinationPath);
     co_await _run->Run({this, &WebRequestDownloadDetail::OnFound}, {this, &WebRequestDownloadDetail::Poll});
   } catch (...) {
     failure = Explain(std::current_exception());
@@ -109,7 +121,8 @@ void WebRequestDownloadDetail::Done(std::exception_ptr exception) {
   rt::Ref<::ZQV::DL::IDownloadDetail> self(this);
   // Whoever hears of the end may ask for the same file again at once, and then must not get this download.
   if (_run) _run->Stop();
-  DownloadDetailCenter::RemoveDetail(self);
+  // One that was refused as a second must not take the first one away.
+  if (FindRunning(_url, _destinationPath) == self) rt::TakeOutKey(running, std::pair(_url, _destinationPath));
   CollectDownloadInfo();
   _complete.Raise();
   _complete.Clear();

@@ -18,7 +18,9 @@ class WebRequestDownloadDetail : public BasicDownloadDetail {
   WebRequestDownloadDetail(std::string url, std::string destinationPath,
                            rt::Ref<::ZQV::DL::ComplexDownloadOptions> options);
   ~WebRequestDownloadDetail() override;
-  // Once.
+  // Who asks for the same file at the same place joins the download that runs.
+  static rt::Ref<WebRequestDownloadDetail> FindRunning(const std::string& url, const std::string& destinationPath);
+  // Once. A second download of the same file to the same place fails.
   void Start(rt::CancelToken cancellationToken = {});
 
   std::string GetUrl() const override { return _url; }
