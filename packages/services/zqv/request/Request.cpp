@@ -129,7 +129,7 @@ Request::ProtocolAnswer Request::OpenProtocol(const std::string& url, const Rout
 }
 
 void Request::TrySetKSServerRequestManager(rt::Ref<IKSServerRequestManager> manager) {
-  if (!_serverRequestManager) _serverRequestManager = std::move(manager);
+  InitUtil::SetIfAbsent(_serverRequestManager, std::move(manager));
 }
 
 bool Request::CheckInit() {
