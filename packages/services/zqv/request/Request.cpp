@@ -3,7 +3,6 @@
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Number.h"
-#include "engine/core/text/Text.h"
 #include "foundation/ksjson/KSJson.h"
 #include "foundation/ksjson/KSJsonException.h"
 #include "foundation/union/natives/RoutingProtocol.h"
