@@ -197,20 +197,22 @@ TEST_F(AppDataTest, AMergeThatFailsAtAnyFileChangesNothingAndIsMadeAgain) {
 
 TEST_F(AppDataTest, ACopyOutAndAMergeOfOneModuleDoNotMix) {
   Configure("application.enableAutoSyncCacheModules=no");
+  // Time flies: most files wait for the next frame.
+  std::jthread clock([](std::stop_token end) {
+    while (!end.stop_requested()) rt::Time::MoveManualClock(0.1);
+  });
+  auto copy = [] { return Main()->TryCopyFromStreamingAssetsFolderTask(); };
+  auto merge = [] { return CacheModulesCtrl::GetCacheModule("Main")->TryCopyFromCacheAssetsFolderTask(); };
   for (bool isCopyFirst : {true, false}) {
     SCOPED_TRACE(isCopyFirst);
-    rt::Directory::Delete(app / kMain);
-    Start();
-    CacheModulesCtrl::AddCacheModules({"Main"});
-    WriteModule(kWaiting, "update", "1.2.0");
-    // Each file takes so long that its successor waits for the next frame.
-    std::jthread clock([](std::stop_token end) {
-      while (!end.stop_requested()) rt::Time::MoveManualClock(0.1);
-    });
-    auto copy = [] { return Main()->TryCopyFromStreamingAssetsFolderTask(); };
-    auto merge = [] { return CacheModulesCtrl::GetCacheModule("Main")->TryCopyFromCacheAssetsFolderTask(); };
-    const rt::Task<> first = isCopyFirst ? copy() : merge();
-    EXPECT_FALSE(first.IsCompleted());
+    rt::Task<> first;
+    do {
+      rt::Directory::Delete(app / kMain);
+      Start();
+      CacheModulesCtrl::AddCacheModules({"Main"});
+      WriteModule(kWaiting, "update", "1.2.0");
+      first = isCopyFirst ? copy() : merge();
+    } while (first.IsCompleted());
     const rt::Task<> second = isCopyFirst ? merge() : copy();
     loop.Run(first);
     loop.Run(second);
