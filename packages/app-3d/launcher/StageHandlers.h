@@ -4,14 +4,10 @@
 // What the app does for every sub-app at the stages of its life.
 namespace App::Main {
 
-// Each of these handles one stage in one of the two ways, and refuses the other.
 class AppStageHandler : public rt::Object, public ::Kestrum::Nimbo::SubAppSys::ISubAppStageHandler {
   RT_OBJECT(AppStageHandler)
   using SubApp = ::Kestrum::Nimbo::SubAppSys::SubApp;
   using SubAppStageValue = ::Kestrum::Nimbo::SubAppSys::SubAppStageValue;
-  bool IsAsync() const override { return false; }
-  void Handle(const rt::Ref<SubApp>& subApp) override;
-  rt::Task<> HandleAsync(rt::Ref<SubApp> subApp, rt::CancelToken token) override;
 };
 
 // Sub-apps that ask for a render pipeline of their own in their launch options get it, all others the engine's.
@@ -24,6 +20,38 @@ class SetupRenderPipelineHandler : public AppStageHandler {
 
  private:
   rt::Ref<::ZQV::Res::IResourceManager> m_Res;
+};
+
+class SubAppStartingStageHandler : public AppStageHandler {
+  RT_OBJECT(SubAppStartingStageHandler)
+  SubAppStageValue GetStage() const override { return SubAppStageValue::Starting; }
+  void Handle(const rt::Ref<SubApp>& subApp) override;
+};
+
+class SubAppStartedStageHandler : public AppStageHandler {
+  RT_OBJECT(SubAppStartedStageHandler)
+  SubAppStageValue GetStage() const override { return SubAppStageValue::Started; }
+  void Handle(const rt::Ref<SubApp>& subApp) override;
+};
+
+// Tells the host when the child has left a game that the host itself had opened.
+class SubAppPrepareStartedStageHandler : public AppStageHandler {
+  RT_OBJECT(SubAppPrepareStartedStageHandler)
+  SubAppStageValue GetStage() const override { return SubAppStageValue::PrepareStarted; }
+  bool IsAsync() const override { return true; }
+  rt::Task<> HandleAsync(rt::Ref<SubApp> subApp, rt::CancelToken token) override;
+};
+
+class SubAppDestroyingStageHandler : public AppStageHandler {
+  RT_OBJECT(SubAppDestroyingStageHandler)
+  SubAppStageValue GetStage() const override { return SubAppStageValue::Destroying; }
+  void Handle(const rt::Ref<SubApp>& subApp) override;
+};
+
+class SubAppDestroyedStageHandler : public AppStageHandler {
+  RT_OBJECT(SubAppDestroyedStageHandler)
+  SubAppStageValue GetStage() const override { return SubAppStageValue::Destroyed; }
+  void Handle(const rt::Ref<SubApp>& subApp) override;
 };
 
 // Installs all of them.
