@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
+#include "foundation/union/DidavUrezi.h"
 #include "services/zqv/EaseEvaluatorManager.h"
 #include "services/zqv/InitUtil.h"
 
@@ -67,6 +68,13 @@ void Aud::SetAudioMixerVolume(const std::string& mixerName, const std::string& g
   if (!group) return;
   if (auto mixer = group->GetAudioMixer())
     mixer->SetFloat(groupName, volume > 0 ? 20 * std::log10(volume) : rt::AudioMixer::kSilence);
+}
+
+float Aud::GetHostVolume(bool isMusic) {
+  using ::Kestrum::Zaziv::DidavUrezi;
+  // A negative volume means that the host has named none.
+  const float volume = isMusic && DidavUrezi::BgmVolume >= 0 ? DidavUrezi::BgmVolume : DidavUrezi::SoundVolume;
+  return volume >= 0 ? volume : 1;
 }
 
 float Aud::EvaluteEase(const rt::Box& ease, float from, float to, float t) {
