@@ -84,9 +84,6 @@ void SetPipeline(const rt::Ref<rt::RenderPipelineAsset>& asset) {
 
 }  // namespace
 
-void AppStageHandler::Handle(const rt::Ref<SubApp>&) { throw rt::NotSupportedException(); }
-rt::Task<> AppStageHandler::HandleAsync(rt::Ref<SubApp>, rt::CancelToken) { throw rt::NotSupportedException(); }
-
 void SetupRenderPipelineHandler::Handle(const rt::Ref<SubApp>& subApp) {
   bool isWanted = false;
   if (Option option = FindOption(subApp->GetLaunchArgs(), "render_pipeline")) {
