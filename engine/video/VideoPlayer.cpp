@@ -43,12 +43,13 @@ void VideoPlayer::Play() {
 
 void VideoPlayer::OnEnabled() {
   RenderContext::DrawingPlane.Add({WeakRef(this), &VideoPlayer::DrawOnPlane});
-  if (playOnStart) Play();
+  if (playOnStart && !(keepsPlace && IsPrepared())) Play();
 }
 
 void VideoPlayer::OnDisabled() {
   RenderContext::DrawingPlane.Remove({WeakRef(this), &VideoPlayer::DrawOnPlane});
   if (!_film) return;
+  if (keepsPlace && IsPrepared()) return _film->Rest();
   // The new playback holds nothing and does nothing before the player is enabled again.
   const bool wasPlaying = IsPlaying();
   Stop();

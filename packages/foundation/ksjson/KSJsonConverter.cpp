@@ -1,6 +1,7 @@
 #include "foundation/ksjson/KSJsonConverter.h"
 
 #include "engine/core/Exception.h"
+#include "engine/core/WithNumber.h"
 #include "engine/core/text/Decimal.h"
 #include "engine/core/text/Text.h"
 #include "foundation/ksjson/KSJsonParser.h"
@@ -51,39 +52,6 @@ void KSJsonConverter::Convert(const KSJsonSource& source, const Type& type, void
     case Kind::Bool:
       *static_cast<bool*>(place) = source.ToBool();
       break;
-    case Kind::Char:
-      *static_cast<char16_t*>(place) = source.ToCharacter();
-      break;
-    case Kind::Int8:
-      *static_cast<int8_t*>(place) = source.ToInteger<int8_t>();
-      break;
-    case Kind::UInt8:
-      *static_cast<uint8_t*>(place) = source.ToInteger<uint8_t>();
-      break;
-    case Kind::Int16:
-      *static_cast<int16_t*>(place) = source.ToInteger<int16_t>();
-      break;
-    case Kind::UInt16:
-      *static_cast<uint16_t*>(place) = source.ToInteger<uint16_t>();
-      break;
-    case Kind::Int32:
-      *static_cast<int32_t*>(place) = source.ToInteger<int32_t>();
-      break;
-    case Kind::UInt32:
-      *static_cast<uint32_t*>(place) = source.ToInteger<uint32_t>();
-      break;
-    case Kind::Int64:
-      *static_cast<int64_t*>(place) = source.ToInteger<int64_t>();
-      break;
-    case Kind::UInt64:
-      *static_cast<uint64_t*>(place) = source.ToInteger<uint64_t>();
-      break;
-    case Kind::Float:
-      *static_cast<float*>(place) = source.ToFloat();
-      break;
-    case Kind::Double:
-      *static_cast<double*>(place) = source.ToReal();
-      break;
     case Kind::String:
       if (const rt::JsonValue* json = source.GetJson(); json && json->IsText())
         *static_cast<std::string*>(place) = json->AsText();
@@ -110,8 +78,20 @@ void KSJsonConverter::Convert(const KSJsonSource& source, const Type& type, void
       return container.fixedSize ? ConvertArray(source, type, place) : ConvertList(source, type, place);
     case Kind::Map:
       return ConvertDictionary(source, type, place);
-    default:
-      throw rt::NotSupportedException("no JSON value can become a " + std::string(type.GetFullName()));
+    default: {
+      const bool isNumber = rt::WithNumber(type.GetKind(), place, [&]<class T>(T& number) {
+        if constexpr (std::is_same_v<T, char16_t>)
+          number = source.ToCharacter();
+        else if constexpr (std::is_same_v<T, float>)
+          number = source.ToFloat();
+        else if constexpr (std::is_same_v<T, double>)
+          number = source.ToReal();
+        else
+          number = source.ToInteger<T>();
+      });
+      if (!isNumber)
+        throw rt::NotSupportedException("no JSON value can become a " + std::string(type.GetFullName()));
+    }
   }
 }
 

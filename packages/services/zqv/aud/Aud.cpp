@@ -84,13 +84,13 @@ float Aud::EvaluteEase(const rt::Box& ease, float from, float to, float t) {
 rt::Ref<Aud::IAudioChannelManager> Aud::GetAudioManager() { return mAudioManager; }
 void Aud::SetAudioChannelManager(rt::Ref<IAudioChannelManager> manager) { mAudioManager = std::move(manager); }
 void Aud::TrySetAudioChannelManager(rt::Ref<IAudioChannelManager> manager) {
-  if (!mAudioManager) mAudioManager = std::move(manager);
+  InitUtil::SetIfAbsent(mAudioManager, std::move(manager));
 }
 
 rt::Ref<Aud::IAudioLoader> Aud::GetDefaultAudioLoader() { return defaultAudioLoader; }
 void Aud::SetDefaultAudioLoader(rt::Ref<IAudioLoader> loader) { defaultAudioLoader = std::move(loader); }
 void Aud::TrySetAudioLoader(rt::Ref<IAudioLoader> loader) {
-  if (!defaultAudioLoader) defaultAudioLoader = std::move(loader);
+  InitUtil::SetIfAbsent(defaultAudioLoader, std::move(loader));
 }
 
 bool Aud::CheckInit() {
