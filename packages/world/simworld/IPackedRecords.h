@@ -36,7 +36,7 @@ class PackedListOwner : public virtual IPackedRecords, public rt::ISaveCallbacks
   void BeforeSave() override {}
   void AfterLoad() override {
     if (!_records.empty() || !_serializeCtx) return;
-    _serializeCtx->AfterDeserialize(IPackedRecords::AsObject(),
+    _serializeCtx->AfterDeserialize(static_cast<IPackedRecords&>(*this).AsObject(),
                                     [this](auto& context, rt::Object&, Stowbin::SerializerOptions& options) {
                                       context.DeserializeField(_records, _name, options);
                                     });
@@ -44,7 +44,7 @@ class PackedListOwner : public virtual IPackedRecords, public rt::ISaveCallbacks
   void MoveToPack(const std::string&, PackEntries&) override {
     if (HasTextOnlyMembers(_records)) return;
     if (!_serializeCtx) _serializeCtx = rt::New<Stowbin::SceneObjectFormatting::SelfSerializeContext>();
-    _serializeCtx->BeforeSerialize(IPackedRecords::AsObject(),
+    _serializeCtx->BeforeSerialize(static_cast<IPackedRecords&>(*this).AsObject(),
                                    [this](auto& context, rt::Object&, Stowbin::SerializerOptions& options) {
                                      context.SerializeField(_records, _name, options);
                                    });
