@@ -2,9 +2,8 @@
 
 #include "engine/audio/AudioListener.h"
 #include "engine/audio/internal/Voice.h"
-#include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/scene/content/Authored.h"
+#include "engine/scene/content/AuthoredProperty.h"
 #include "engine/tasks/Time.h"
 
 namespace rt {
@@ -108,12 +107,10 @@ void AudioSource::OnEnabled() {
   if (playOnStart) Play();
 }
 
-RT_CLASS(AudioSource, RT_BASES(Component), RT_FIELD(_clip).As("clip").Hidden().With(Serialized),
-         RT_FIELD(_loop).As("loop").Hidden().With(Serialized), RT_FIELD(playOnStart), RT_FIELD(volume), RT_FIELD(mute),
-         RT_FIELD(pitch), RT_FIELD(panStereo), RT_FIELD(outputGroup), RT_FIELD(spatialBlend), RT_FIELD(dopplerLevel),
-         RT_FIELD(spread), RT_FIELD(rolloffMode), RT_FIELD(minDistance), RT_FIELD(maxDistance),
-         RT_PROPERTY(Clip).As("clip"), RT_PROPERTY(Loop).As("loop"), RT_PROPERTY(Time).As("time"), RT_METHOD(IsPlaying),
-         RT_METHOD(Play), RT_METHOD(PlayDelayed), RT_METHOD(PlayOneShot), RT_METHOD(Pause), RT_METHOD(UnPause),
-         RT_METHOD(Stop));
+RT_CLASS(AudioSource, RT_BASES(Component), RT_AUTHORED(clip, Clip), RT_AUTHORED(loop, Loop), RT_FIELD(playOnStart),
+         RT_FIELD(volume), RT_FIELD(mute), RT_FIELD(pitch), RT_FIELD(panStereo), RT_FIELD(outputGroup),
+         RT_FIELD(spatialBlend), RT_FIELD(dopplerLevel), RT_FIELD(spread), RT_FIELD(rolloffMode), RT_FIELD(minDistance),
+         RT_FIELD(maxDistance), RT_PROPERTY(Time).As("time"), RT_METHOD(IsPlaying), RT_METHOD(Play),
+         RT_METHOD(PlayDelayed), RT_METHOD(PlayOneShot), RT_METHOD(Pause), RT_METHOD(UnPause), RT_METHOD(Stop));
 
 }  // namespace rt

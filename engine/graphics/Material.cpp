@@ -1,7 +1,7 @@
 #include "engine/graphics/Material.h"
 
-#include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
+#include "engine/scene/content/AuthoredProperty.h"
 
 namespace rt {
 namespace {
@@ -105,11 +105,7 @@ void Material::SetTextureOffset(PropertyId id, Vector2 offset) {
 }
 
 RT_CLASS(Material, RT_BASES(EngineObject, ISaveCallbacks), RT_FIELD(_shaderName).As("shader").Hidden().With(Serialized),
-         RT_FIELD(_renderQueue).As("renderQueue").Hidden().With(Serialized),
-         RT_FIELD(_floats).As("floats").Hidden().With(Serialized),
-         RT_FIELD(_vectors).As("vectors").Hidden().With(Serialized),
-         RT_FIELD(_textures).As("textures").Hidden().With(Serialized),
-         RT_FIELD(_keywords).As("keywords").Hidden().With(Serialized), RT_FIELD(enableInstancing), RT_PROPERTY(Shader),
-         RT_PROPERTY(RenderQueue));
+         RT_STORED(renderQueue), RT_STORED(floats), RT_STORED(vectors), RT_STORED(textures), RT_STORED(keywords),
+         RT_FIELD(enableInstancing), RT_PROPERTY(Shader), RT_PROPERTY(RenderQueue));
 
 }  // namespace rt

@@ -1,7 +1,7 @@
 #include "engine/graphics/Mesh.h"
 
-#include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
+#include "engine/scene/content/AuthoredProperty.h"
 
 namespace rt {
 namespace {
@@ -328,7 +328,7 @@ void Mesh::CheckBoneWeights() {
 RT_CLASS(BoneWeight, RT_FIELD(bones), RT_FIELD(weights));
 RT_CLASS(MeshContent, RT_FIELD(vertices), RT_FIELD(normals), RT_FIELD(colors), RT_FIELD(uvs), RT_FIELD(lightmapUVs),
          RT_FIELD(triangles));
-RT_CLASS(Mesh, RT_BASES(GraphicsResource, ISaveCallbacks), RT_FIELD(_content).As("content").Hidden().With(Serialized),
-         RT_FIELD(boneWeights), RT_FIELD(bindPoses));
+RT_CLASS(Mesh, RT_BASES(GraphicsResource, ISaveCallbacks), RT_STORED(content), RT_FIELD(boneWeights),
+         RT_FIELD(bindPoses));
 
 }  // namespace rt

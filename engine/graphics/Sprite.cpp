@@ -1,7 +1,7 @@
 #include "engine/graphics/Sprite.h"
 
-#include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
+#include "engine/scene/content/AuthoredProperty.h"
 
 namespace rt {
 
@@ -56,9 +56,7 @@ const Ref<Mesh>& Sprite::GetMesh() {
   return _mesh;
 }
 
-RT_CLASS(Sprite, RT_BASES(EngineObject, ISaveCallbacks), RT_FIELD(_texture).As("texture").Hidden().With(Serialized),
-         RT_FIELD(_rect).As("rect").Hidden().With(Serialized), RT_FIELD(_pivot).As("pivot").Hidden().With(Serialized),
-         RT_FIELD(_pixelsPerUnit).As("pixelsPerUnit").Hidden().With(Serialized),
-         RT_FIELD(_border).As("border").Hidden().With(Serialized), RT_FIELD(meshType), RT_FIELD(extrusion));
+RT_CLASS(Sprite, RT_BASES(EngineObject, ISaveCallbacks), RT_STORED(texture), RT_STORED(rect), RT_STORED(pivot),
+         RT_STORED(pixelsPerUnit), RT_STORED(border), RT_FIELD(meshType), RT_FIELD(extrusion));
 
 }  // namespace rt

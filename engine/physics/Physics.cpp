@@ -2,32 +2,23 @@
 
 #include <cmath>
 
-#include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
 #include "engine/physics/PhysicsWorld.h"
 #include "engine/physics/PhysicsWorld2D.h"
 #include "engine/physics/SolidSet.h"
-#include "engine/scene/content/Authored.h"
+#include "engine/scene/content/AuthoredProperty.h"
 #include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Pools.h"
 #include "engine/tasks/Time.h"
 
 namespace rt {
 
-RT_CLASS(Collider, RT_BASES(Component), RT_FIELD(_isTrigger).As("isTrigger").Hidden().With(Serialized),
-         RT_PROPERTY(IsTrigger).As("isTrigger"), RT_GETTER(Bounds).As("bounds"),
+RT_CLASS(Collider, RT_BASES(Component), RT_AUTHORED(isTrigger, IsTrigger), RT_GETTER(Bounds).As("bounds"),
          RT_GETTER(AttachedBody).As("attachedBody"));
-RT_CLASS(BoxCollider, RT_BASES(Collider), RT_FIELD(_center).As("center").Hidden().With(Serialized),
-         RT_FIELD(_size).As("size").Hidden().With(Serialized), RT_PROPERTY(Center).As("center"),
-         RT_PROPERTY(Size).As("size"));
-RT_CLASS(SphereCollider, RT_BASES(Collider), RT_FIELD(_center).As("center").Hidden().With(Serialized),
-         RT_FIELD(_radius).As("radius").Hidden().With(Serialized), RT_PROPERTY(Center).As("center"),
-         RT_PROPERTY(Radius).As("radius"));
-RT_CLASS(CapsuleCollider, RT_BASES(Collider), RT_FIELD(_center).As("center").Hidden().With(Serialized),
-         RT_FIELD(_radius).As("radius").Hidden().With(Serialized),
-         RT_FIELD(_height).As("height").Hidden().With(Serialized),
-         RT_FIELD(_direction).As("direction").Hidden().With(Serialized), RT_PROPERTY(Center).As("center"),
-         RT_PROPERTY(Radius).As("radius"), RT_PROPERTY(Height).As("height"), RT_PROPERTY(Direction).As("direction"));
+RT_CLASS(BoxCollider, RT_BASES(Collider), RT_AUTHORED(center, Center), RT_AUTHORED(size, Size));
+RT_CLASS(SphereCollider, RT_BASES(Collider), RT_AUTHORED(center, Center), RT_AUTHORED(radius, Radius));
+RT_CLASS(CapsuleCollider, RT_BASES(Collider), RT_AUTHORED(center, Center), RT_AUTHORED(radius, Radius),
+         RT_AUTHORED(height, Height), RT_AUTHORED(direction, Direction));
 RT_CLASS(RigidBody, RT_BASES(Component), RT_FIELD(mass), RT_FIELD(useGravity), RT_FIELD(isKinematic),
          RT_FIELD(velocity).Hidden(), RT_FIELD(angularVelocity).Hidden());
 RT_CLASS(ContactPoint, RT_FIELD(point), RT_FIELD(normal));

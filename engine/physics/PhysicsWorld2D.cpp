@@ -154,10 +154,11 @@ struct LayerFilter : b2ContactFilter {
   }
 };
 
-// A surface that a body touches, and where.
+// A surface that a body touches, and where. The normal points into the surface.
 struct Touched : b2WorldManifold {
-  explicit Touched(const b2Contact& contact) : count(contact.GetManifold()->pointCount) {
+  Touched(const b2Contact& contact, const b2Body& body) : count(contact.GetManifold()->pointCount) {
     contact.GetWorldManifold(this);
+    if (contact.GetFixtureB()->GetBody() == &body) normal = -normal;
   }
   bool LiesOn(const Touched& other) const {
     return std::all_of(points, points + count, [&](b2Vec2 point) {
@@ -170,19 +171,21 @@ struct Touched : b2WorldManifold {
 // What touches a body only where the body stands on something else is no wall, but the seam between two floors.
 struct SeamRules : b2ContactListener {
   void PreSolve(b2Contact* contact, const b2Manifold*) override {
-    const b2Body &a = *contact->GetFixtureA()->GetBody(), &b = *contact->GetFixtureB()->GetBody();
-    if (IsSeam(*contact, a, b) || IsSeam(*contact, b, a)) contact->SetEnabled(false);
+    const b2Fixture &a = *contact->GetFixtureA(), &b = *contact->GetFixtureB();
+    if (IsSeam(*contact, *a.GetBody(), b) || IsSeam(*contact, *b.GetBody(), a)) contact->SetEnabled(false);
   }
-  static bool IsSeam(const b2Contact& contact, const b2Body& body, const b2Body& ground) {
-    if (body.GetType() != b2_dynamicBody || ground.GetType() == b2_dynamicBody) return false;
-    const Touched seam(contact);
+  static bool IsSeam(const b2Contact& contact, const b2Body& body, const b2Fixture& ground) {
+    if (body.GetType() != b2_dynamicBody || ground.GetBody()->GetType() == b2_dynamicBody) return false;
+    const Touched seam(contact, body);
     for (const b2ContactEdge* edge = body.GetContactList(); edge; edge = edge->next) {
       const b2Contact& other = *edge->contact;
       if (&other == &contact || !other.IsTouching() || edge->other->GetType() == b2_dynamicBody) continue;
       if (other.GetFixtureA()->IsSensor() || other.GetFixtureB()->IsSensor()) continue;
-      const Touched floor(other);
+      const Touched floor(other, body);
       if (std::abs(b2Dot(floor.normal, seam.normal)) > kSameSide || !seam.LiesOn(floor)) continue;
-      if (!floor.LiesOn(seam)) return true;  // In a corner, what is small touches both surfaces where they meet.
+      if (floor.LiesOn(seam)) continue;  // In a corner, what is small touches both surfaces where they meet.
+      // Before a wall, what is widest at its foot touches it there alone, but a wall goes on above the floor.
+      if (!ground.TestPoint(seam.points[0] + 2 * kSeamDepth * (seam.normal - floor.normal))) return true;
     }
     return false;
   }

@@ -1,35 +1,26 @@
 #include "engine/render/Camera.h"
 
-#include "engine/core/Describe.h"
 #include "engine/device/Screen.h"
 #include "engine/graphics/GraphicsCapabilities.h"
 #include "engine/graphics/RenderTexture.h"
 #include "engine/scene/Behaviour.h"
-#include "engine/scene/content/Authored.h"
+#include "engine/scene/content/AuthoredProperty.h"
 #include "engine/scene/content/Copy.h"
 
 namespace rt {
 
 // What a scene holds asks for the main camera as it is created, wherever that stands.
-RT_CLASS(Camera, RT_BASES(Component), RT_MARK(ExecutionOrder, "-31000"),
-         RT_FIELD(_fieldOfView).As("fieldOfView").Hidden().With(Serialized),
-         RT_FIELD(_orthographic).As("orthographic").Hidden().With(Serialized),
-         RT_FIELD(_orthographicSize).As("orthographicSize").Hidden().With(Serialized),
+RT_CLASS(Camera, RT_BASES(Component), RT_MARK(ExecutionOrder, "-31000"), RT_AUTHORED(fieldOfView, FieldOfView),
+         RT_AUTHORED(orthographic, IsOrthographic), RT_AUTHORED(orthographicSize, OrthographicSize),
          RT_FIELD(_near).As("nearClipPlane").Hidden().With(Serialized),
-         RT_FIELD(_far).As("farClipPlane").Hidden().With(Serialized),
-         RT_FIELD(_rect).As("rect").Hidden().With(Serialized),
-         RT_FIELD(_targetTexture).As("targetTexture").Hidden().With(Serialized),
-         RT_FIELD(_depth).As("depth").Hidden().With(Serialized),
-         RT_FIELD(_cullingMask).As("cullingMask").Hidden().With(Serialized),
+         RT_FIELD(_far).As("farClipPlane").Hidden().With(Serialized), RT_AUTHORED(rect, Rect),
+         RT_AUTHORED(targetTexture, TargetTexture), RT_AUTHORED(depth, Depth), RT_AUTHORED(cullingMask, CullingMask),
          RT_FIELD(_clear).As("clearFlags").Hidden().With(Serialized),
          RT_FIELD(_background).As("backgroundColor").Hidden().With(Serialized), RT_FIELD(kind).With(NotSerialized),
          RT_FIELD(opaqueSort), RT_FIELD(depthTextureMode), RT_FIELD(targetDisplay), RT_FIELD(forceIntoTexture),
-         RT_PROPERTY(FieldOfView).As("fieldOfView"), RT_PROPERTY(IsOrthographic).As("orthographic"),
-         RT_PROPERTY(OrthographicSize).As("orthographicSize"), RT_PROPERTY(NearClipPlane).As("nearClipPlane"),
-         RT_PROPERTY(FarClipPlane).As("farClipPlane"), RT_PROPERTY(Aspect).As("aspect"), RT_PROPERTY(Rect).As("rect"),
-         RT_PROPERTY(PixelRect).As("pixelRect"), RT_PROPERTY(Depth).As("depth"),
-         RT_PROPERTY(CullingMask).As("cullingMask"), RT_PROPERTY(ClearFlags).As("clearFlags"),
-         RT_PROPERTY(BackgroundColor).As("backgroundColor"), RT_PROPERTY(TargetTexture).As("targetTexture"));
+         RT_PROPERTY(NearClipPlane).As("nearClipPlane"), RT_PROPERTY(FarClipPlane).As("farClipPlane"),
+         RT_PROPERTY(Aspect).As("aspect"), RT_PROPERTY(PixelRect).As("pixelRect"),
+         RT_PROPERTY(ClearFlags).As("clearFlags"), RT_PROPERTY(BackgroundColor).As("backgroundColor"));
 
 namespace {
 

@@ -94,9 +94,13 @@ void RenderContext::RecordFog() {
   const Ref<SceneLighting> lighting = SceneLighting::FindActive(SceneManager::GetActiveScene());
   const bool hasFog = lighting && lighting->fog;
   const RenderSettings& settings = RenderSettings::Get();
-  const Color color = settings.fogColor;
-  if (hasFog) _commands->SetGlobal(id, Vector4{color.r, color.g, color.b, settings.fogDensity * kToBaseTwo});
-  if (!hasFog && _hadFog) _commands->SetGlobal(id, Vector4());
+  if (hasFog) {
+    const Color color = lighting->fogColor.value_or(settings.fogColor);
+    const float density = lighting->fogDensity.value_or(settings.fogDensity);
+    _commands->SetGlobal(id, Vector4{color.r, color.g, color.b, density * kToBaseTwo});
+  } else if (_hadFog) {
+    _commands->SetGlobal(id, Vector4());
+  }
   _hadFog = hasFog;
 }
 

@@ -1,10 +1,9 @@
 #include "engine/render/Renderer.h"
 
-#include "engine/core/Describe.h"
 #include "engine/core/TakeOut.h"
 #include "engine/graphics/CommandBuffer.h"
 #include "engine/render/Camera.h"
-#include "engine/scene/content/Authored.h"
+#include "engine/scene/content/AuthoredProperty.h"
 
 namespace rt {
 namespace {
@@ -106,11 +105,9 @@ void Visibility::Tidy() {
 }
 
 RT_CLASS(IRendererListener);
-RT_CLASS(Renderer, RT_BASES(Component), RT_FIELD(_materials).As("materials").Hidden().With(Serialized),
-         RT_FIELD(_sortingLayerID).As("sortingLayerID").Hidden().With(Serialized),
-         RT_FIELD(_sortingOrder).As("sortingOrder").Hidden().With(Serialized), RT_FIELD(renderingLayerMask),
-         RT_FIELD(castsShadows), RT_PROPERTY(SharedMaterials), RT_PROPERTY(SortingLayerID), RT_PROPERTY(SortingOrder),
-         RT_PROPERTY(SortingLayerID).As("sortingLayerID"), RT_PROPERTY(SortingOrder).As("sortingOrder"),
+RT_CLASS(Renderer, RT_BASES(Component), RT_STORED(materials), RT_AUTHORED(sortingLayerID, SortingLayerID),
+         RT_AUTHORED(sortingOrder, SortingOrder), RT_FIELD(renderingLayerMask), RT_FIELD(castsShadows),
+         RT_PROPERTY(SharedMaterials), RT_PROPERTY(SortingLayerID), RT_PROPERTY(SortingOrder),
          RT_GETTER(Bounds).As("bounds"), RT_PROPERTY(Material).As("material"), RT_METHOD(GetMaterial),
          RT_METHOD(SetMaterial));
 

@@ -2,11 +2,13 @@
 
 #include "engine/core/Describe.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/scene/content/Authored.h"
 
 namespace rt {
 
 RT_CLASS(LightmapData, RT_FIELD(lightmapColor), RT_FIELD(lightmapDir));
-RT_CLASS(SceneLighting, RT_BASES(Component), RT_FIELD(fog), RT_FIELD(lightmaps), RT_FIELD(lightmapsMode));
+RT_CLASS(SceneLighting, RT_BASES(Component), RT_FIELD(fog), RT_FIELD(fogColor).With(Serialized),
+         RT_FIELD(fogDensity).With(Serialized), RT_FIELD(lightmaps), RT_FIELD(lightmapsMode));
 
 static std::vector<SceneLighting*> active;
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/graphics/Texture.h"
+#include "engine/math/Color.h"
 #include "engine/scene/Scene.h"
 
 namespace rt {
@@ -21,7 +22,10 @@ class SceneLighting : public Component {
   static Ref<SceneLighting> Of(const Ref<Scene>& scene);
   static Ref<SceneLighting> OfActiveScene();
 
-  bool fog = false;  // as the RenderSettings describe it
+  bool fog = false;
+  // Those of the RenderSettings where the scene gives none.
+  std::optional<Color> fogColor;
+  std::optional<float> fogDensity;
   std::vector<LightmapData> lightmaps;
   LightmapsMode lightmapsMode = LightmapsMode::CombinedDirectional;
 

@@ -1,10 +1,10 @@
 #include "engine/ui/Canvas.h"
 
-#include "engine/core/Describe.h"
 #include "engine/device/Screen.h"
 #include "engine/render/Camera.h"
 #include "engine/render/RenderPipeline.h"
 #include "engine/render/SortingLayers.h"
+#include "engine/scene/content/AuthoredProperty.h"
 #include "engine/tasks/MainLoop.h"
 #include "engine/ui/CanvasGroup.h"
 #include "engine/ui/CanvasScaler.h"
@@ -334,15 +334,9 @@ bool Canvas::IsSeenBy(const rt::Camera& camera) const {
   return GetEffectiveMode() != CanvasMode::Camera || GetRootCanvas()->_worldCamera.Get() == &camera;
 }
 
-RT_CLASS(Canvas, RT_BASES(Renderer), RT_FIELD(_mode).As("mode").Hidden().With(Serialized),
-         RT_FIELD(_worldCamera).As("worldCamera").Hidden().With(Serialized),
-         RT_FIELD(_planeDistance).As("planeDistance").Hidden().With(Serialized),
-         RT_FIELD(_scaleFactor).As("scaleFactor").Hidden().With(Serialized),
-         RT_FIELD(_referencePixelsPerUnit).As("referencePixelsPerUnit").Hidden().With(Serialized),
-         RT_FIELD(_pixelPerfect).As("pixelPerfect").Hidden().With(Serialized),
-         RT_FIELD(_overrideSorting).As("overrideSorting").Hidden().With(Serialized), RT_PROPERTY(Mode).As("mode"),
-         RT_PROPERTY(WorldCamera).As("worldCamera"), RT_PROPERTY(PlaneDistance).As("planeDistance"),
-         RT_PROPERTY(ScaleFactor).As("scaleFactor"), RT_PROPERTY(PixelPerfect).As("pixelPerfect"),
-         RT_PROPERTY(OverrideSorting).As("overrideSorting"), RT_GETTER(IsRoot).As("isRootCanvas"));
+RT_CLASS(Canvas, RT_BASES(Renderer), RT_AUTHORED(mode, Mode), RT_AUTHORED(worldCamera, WorldCamera),
+         RT_AUTHORED(planeDistance, PlaneDistance), RT_AUTHORED(scaleFactor, ScaleFactor),
+         RT_STORED(referencePixelsPerUnit), RT_AUTHORED(pixelPerfect, PixelPerfect),
+         RT_AUTHORED(overrideSorting, OverrideSorting), RT_GETTER(IsRoot).As("isRootCanvas"));
 
 }  // namespace rt

@@ -1,7 +1,6 @@
 #include "engine/ui/CanvasScaler.h"
 
-#include "engine/core/Describe.h"
-#include "engine/scene/content/Authored.h"
+#include "engine/scene/content/AuthoredProperty.h"
 #include "engine/ui/Canvas.h"
 
 namespace rt {
@@ -49,13 +48,8 @@ float CanvasScaler::CalculateMatch(Vector2 screen, Vector2 design, float match) 
   return std::pow(2.0f, Lerp(width, height, match));
 }
 
-RT_CLASS(CanvasScaler, RT_BASES(Component), RT_FIELD(_scaleMode).As("scaleMode").Hidden().With(Serialized),
-         RT_FIELD(_scaleFactor).As("scaleFactor").Hidden().With(Serialized),
-         RT_FIELD(_referenceResolution).As("referenceResolution").Hidden().With(Serialized),
-         RT_FIELD(_screenMatchMode).As("screenMatchMode").Hidden().With(Serialized),
-         RT_FIELD(_matchWidthOrHeight).As("matchWidthOrHeight").Hidden().With(Serialized),
-         RT_FIELD(_referencePixelsPerUnit).As("referencePixelsPerUnit").Hidden().With(Serialized),
-         RT_PROPERTY(ScaleMode).As("scaleMode"), RT_PROPERTY(ReferenceResolution).As("referenceResolution"),
-         RT_PROPERTY(ScreenMatchMode).As("screenMatchMode"), RT_PROPERTY(MatchWidthOrHeight).As("matchWidthOrHeight"));
+RT_CLASS(CanvasScaler, RT_BASES(Component), RT_AUTHORED(scaleMode, ScaleMode), RT_STORED(scaleFactor),
+         RT_AUTHORED(referenceResolution, ReferenceResolution), RT_AUTHORED(screenMatchMode, ScreenMatchMode),
+         RT_AUTHORED(matchWidthOrHeight, MatchWidthOrHeight), RT_STORED(referencePixelsPerUnit));
 
 }  // namespace rt

@@ -1,6 +1,6 @@
 #include "engine/ui/Fitters.h"
 
-#include "engine/core/Describe.h"
+#include "engine/scene/content/AuthoredProperty.h"
 
 namespace rt {
 
@@ -57,13 +57,8 @@ void AspectRatioFitter::Arrange(Axis axis) {
   rect.SetSize(Axis::Vertical, keepsWidth ? room.x / _aspectRatio : room.y);
 }
 
-RT_CLASS(ContentSizeFitter, RT_BASES(LayoutController),
-         RT_FIELD(_horizontalFit).As("horizontalFit").Hidden().With(Serialized),
-         RT_FIELD(_verticalFit).As("verticalFit").Hidden().With(Serialized));
-RT_CLASS(AspectRatioFitter, RT_BASES(LayoutController),
-         RT_FIELD(_aspectMode).As("aspectMode").Hidden().With(Serialized),
-         RT_FIELD(_aspectRatio).As("aspectRatio").Hidden().With(Serialized),
-         RT_FIELD(_keepsOffset).As("keepsOffset").Hidden().With(Serialized),
-         RT_PROPERTY(AspectRatio).As("aspectRatio"));
+RT_CLASS(ContentSizeFitter, RT_BASES(LayoutController), RT_STORED(horizontalFit), RT_STORED(verticalFit));
+RT_CLASS(AspectRatioFitter, RT_BASES(LayoutController), RT_STORED(aspectMode), RT_AUTHORED(aspectRatio, AspectRatio),
+         RT_STORED(keepsOffset));
 
 }  // namespace rt

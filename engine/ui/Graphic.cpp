@@ -1,7 +1,7 @@
 #include "engine/ui/Graphic.h"
 
-#include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/scene/content/AuthoredProperty.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Layout.h"
 
@@ -56,11 +56,7 @@ Ref<Material> Graphic::GetDrawnMaterial() const {
   return _material ? _material : common;
 }
 
-RT_CLASS(Graphic, RT_BASES(Component), RT_FIELD(_color).As("color").Hidden().With(Serialized),
-         RT_FIELD(_material).As("material").Hidden().With(Serialized),
-         RT_FIELD(_raycastTarget).As("raycastTarget").Hidden().With(Serialized),
-         RT_FIELD(_maskable).As("maskable").Hidden().With(Serialized), RT_PROPERTY(Color).As("color"),
-         RT_PROPERTY(Alpha).As("alpha"), RT_PROPERTY(Material).As("material"),
-         RT_PROPERTY(RaycastTarget).As("raycastTarget"), RT_PROPERTY(Maskable).As("maskable"));
+RT_CLASS(Graphic, RT_BASES(Component), RT_AUTHORED(color, Color), RT_AUTHORED(material, Material),
+         RT_AUTHORED(raycastTarget, RaycastTarget), RT_AUTHORED(maskable, Maskable), RT_PROPERTY(Alpha).As("alpha"));
 
 }  // namespace rt

@@ -1,6 +1,6 @@
 #include "engine/ui/LayoutElement.h"
 
-#include "engine/core/Describe.h"
+#include "engine/scene/content/AuthoredProperty.h"
 
 namespace rt {
 
@@ -12,16 +12,9 @@ void LayoutElement::MarkChanged() {
   if (GetTransform() && GetTransform()->AsRect()) Layout::MarkForRebuild(GetTransform()->AsRect());
 }
 
-RT_CLASS(LayoutElement, RT_BASES(Component, ILayoutElement),
-         RT_FIELD(_minWidth).As("minWidth").Hidden().With(Serialized),
-         RT_FIELD(_minHeight).As("minHeight").Hidden().With(Serialized),
-         RT_FIELD(_preferredWidth).As("preferredWidth").Hidden().With(Serialized),
-         RT_FIELD(_preferredHeight).As("preferredHeight").Hidden().With(Serialized),
-         RT_FIELD(_flexibleWidth).As("flexibleWidth").Hidden().With(Serialized),
-         RT_FIELD(_flexibleHeight).As("flexibleHeight").Hidden().With(Serialized),
-         RT_FIELD(_ignoreLayout).As("ignoreLayout").Hidden().With(Serialized), RT_PROPERTY(MinWidth).As("minWidth"),
-         RT_PROPERTY(MinHeight).As("minHeight"), RT_PROPERTY(PreferredWidth).As("preferredWidth"),
-         RT_PROPERTY(PreferredHeight).As("preferredHeight"), RT_PROPERTY(FlexibleWidth).As("flexibleWidth"),
-         RT_PROPERTY(FlexibleHeight).As("flexibleHeight"));
+RT_CLASS(LayoutElement, RT_BASES(Component, ILayoutElement), RT_AUTHORED(minWidth, MinWidth),
+         RT_AUTHORED(minHeight, MinHeight), RT_AUTHORED(preferredWidth, PreferredWidth),
+         RT_AUTHORED(preferredHeight, PreferredHeight), RT_AUTHORED(flexibleWidth, FlexibleWidth),
+         RT_AUTHORED(flexibleHeight, FlexibleHeight), RT_STORED(ignoreLayout));
 
 }  // namespace rt

@@ -1,6 +1,6 @@
 #include "engine/ui/RawImage.h"
 
-#include "engine/core/Describe.h"
+#include "engine/scene/content/AuthoredProperty.h"
 
 namespace rt {
 
@@ -22,8 +22,7 @@ void RawImage::Build(UIGeometry& geometry, const Rect& rect, float) {
   AddQuad(geometry.Use(_texture), rect, _uvRect, GetColor().To32());
 }
 
-RT_CLASS(RawImage, RT_BASES(Graphic), RT_FIELD(_texture).As("texture").Hidden().With(Serialized),
-         RT_FIELD(_uvRect).As("uvRect").Hidden().With(Serialized), RT_PROPERTY(Texture).As("texture"),
-         RT_PROPERTY(UVRect).As("uvRect"), RT_METHOD(SetNativeSize));
+RT_CLASS(RawImage, RT_BASES(Graphic), RT_AUTHORED(texture, Texture), RT_AUTHORED(uvRect, UVRect),
+         RT_METHOD(SetNativeSize));
 
 }  // namespace rt

@@ -1,6 +1,6 @@
 #include "engine/ui/RectTransform.h"
 
-#include "engine/core/Describe.h"
+#include "engine/scene/content/AuthoredProperty.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/CanvasGroup.h"
 #include "engine/ui/Graphic.h"
@@ -8,16 +8,10 @@
 
 namespace rt {
 
-RT_CLASS(RectTransform, RT_BASES(Transform, ISaveCallbacks),
-         RT_FIELD(_anchorMin).As("anchorMin").Hidden().With(Serialized),
-         RT_FIELD(_anchorMax).As("anchorMax").Hidden().With(Serialized),
-         RT_FIELD(_pivot).As("pivot").Hidden().With(Serialized),
-         RT_FIELD(_anchoredPosition).As("anchoredPosition").Hidden().With(Serialized),
-         RT_FIELD(_sizeDelta).As("sizeDelta").Hidden().With(Serialized), RT_PROPERTY(AnchorMin).As("anchorMin"),
-         RT_PROPERTY(AnchorMax).As("anchorMax"), RT_PROPERTY(Pivot).As("pivot"),
-         RT_PROPERTY(AnchoredPosition).As("anchoredPosition"), RT_PROPERTY(AnchoredPosition3D).As("anchoredPosition3D"),
-         RT_PROPERTY(SizeDelta).As("sizeDelta"), RT_PROPERTY(OffsetMin).As("offsetMin"),
-         RT_PROPERTY(OffsetMax).As("offsetMax"), RT_GETTER(Rect).As("rect"));
+RT_CLASS(RectTransform, RT_BASES(Transform, ISaveCallbacks), RT_AUTHORED(anchorMin, AnchorMin),
+         RT_AUTHORED(anchorMax, AnchorMax), RT_AUTHORED(pivot, Pivot), RT_AUTHORED(anchoredPosition, AnchoredPosition),
+         RT_AUTHORED(sizeDelta, SizeDelta), RT_PROPERTY(AnchoredPosition3D).As("anchoredPosition3D"),
+         RT_PROPERTY(OffsetMin).As("offsetMin"), RT_PROPERTY(OffsetMax).As("offsetMax"), RT_GETTER(Rect).As("rect"));
 
 namespace {
 

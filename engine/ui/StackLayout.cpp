@@ -1,6 +1,6 @@
 #include "engine/ui/StackLayout.h"
 
-#include "engine/core/Describe.h"
+#include "engine/scene/content/AuthoredProperty.h"
 
 namespace rt {
 namespace {
@@ -80,10 +80,7 @@ void StackLayout::ArrangeAcross(const std::vector<RectTransform*>& children, Axi
   }
 }
 
-RT_CLASS(StackLayout, RT_BASES(LayoutController, ILayoutElement), RT_FIELD(_axis).As("axis").Hidden().With(Serialized),
-         RT_FIELD(_spacing).As("spacing").Hidden().With(Serialized),
-         RT_FIELD(_padding).As("padding").Hidden().With(Serialized),
-         RT_FIELD(_alignment).As("alignment").Hidden().With(Serialized),
-         RT_FIELD(_fillsAcross).As("fillsAcross").Hidden().With(Serialized), RT_PROPERTY(Spacing).As("spacing"));
+RT_CLASS(StackLayout, RT_BASES(LayoutController, ILayoutElement), RT_STORED(axis), RT_AUTHORED(spacing, Spacing),
+         RT_STORED(padding), RT_STORED(alignment), RT_STORED(fillsAcross));
 
 }  // namespace rt

@@ -1,7 +1,7 @@
 #include "engine/ui/Text.h"
 
-#include "engine/core/Describe.h"
 #include "engine/fonts/TextSettings.h"
+#include "engine/scene/content/AuthoredProperty.h"
 
 namespace rt {
 namespace {
@@ -101,20 +101,10 @@ void Text::Build(UIGeometry& geometry, const Rect& rect, float pixelsPerUnit) {
   AddText(geometry, LayOutWithin(rect.width), placement);
 }
 
-RT_CLASS(Text, RT_BASES(Graphic, ILayoutElement), RT_FIELD(_text).As("text").Hidden().With(Serialized),
-         RT_FIELD(_font).As("font").Hidden().With(Serialized),
-         RT_FIELD(_fontSize).As("fontSize").Hidden().With(Serialized),
-         RT_FIELD(_fontStyle).As("fontStyle").Hidden().With(Serialized),
-         RT_FIELD(_alignment).As("alignment").Hidden().With(Serialized),
-         RT_FIELD(_lineSpacing).As("lineSpacing").Hidden().With(Serialized),
-         RT_FIELD(_richText).As("richText").Hidden().With(Serialized),
-         RT_FIELD(_wrapsLines).As("wrapsLines").Hidden().With(Serialized),
-         RT_FIELD(_isTruncated).As("isTruncated").Hidden().With(Serialized),
-         RT_FIELD(_maxVisibleCharacters).As("maxVisibleCharacters").Hidden().With(Serialized),
-         RT_PROPERTY(Text).As("text"), RT_PROPERTY(Font).As("font"), RT_PROPERTY(FontSize).As("fontSize"),
-         RT_PROPERTY(FontStyle).As("fontStyle"), RT_PROPERTY(Alignment).As("alignment"),
-         RT_PROPERTY(LineSpacing).As("lineSpacing"), RT_PROPERTY(RichText).As("richText"),
-         RT_PROPERTY(WrapsLines).As("wrapsLines"), RT_PROPERTY(MaxVisibleCharacters).As("maxVisibleCharacters"),
+RT_CLASS(Text, RT_BASES(Graphic, ILayoutElement), RT_AUTHORED(text, Text), RT_AUTHORED(font, Font),
+         RT_AUTHORED(fontSize, FontSize), RT_AUTHORED(fontStyle, FontStyle), RT_AUTHORED(alignment, Alignment),
+         RT_AUTHORED(lineSpacing, LineSpacing), RT_AUTHORED(richText, RichText), RT_AUTHORED(wrapsLines, WrapsLines),
+         RT_STORED(isTruncated), RT_AUTHORED(maxVisibleCharacters, MaxVisibleCharacters),
          RT_PROPERTY(Face).As("faceColor"), RT_PROPERTY(Outline).As("outlineColor"),
          RT_PROPERTY(OutlineWidth).As("outlineWidth"), RT_GETTER(PreferredWidth).As("preferredWidth"),
          RT_GETTER(PreferredHeight).As("preferredHeight"));

@@ -1,6 +1,6 @@
 #include "engine/ui/UIImage.h"
 
-#include "engine/core/Describe.h"
+#include "engine/scene/content/AuthoredProperty.h"
 #include "engine/ui/Canvas.h"
 
 namespace rt {
@@ -43,8 +43,8 @@ void UIImage::Build(UIGeometry& geometry, const Rect& rect, float) {
 
   bool isHorizontal = _fillMethod == FillMethod::Horizontal;
   auto part = [&](Rect whole) {
-    float Rect::* start = isHorizontal ? &Rect::x : &Rect::y;
-    float Rect::* length = isHorizontal ? &Rect::width : &Rect::height;
+    float Rect::*start = isHorizontal ? &Rect::x : &Rect::y;
+    float Rect::*length = isHorizontal ? &Rect::width : &Rect::height;
     if (_fillReversed) whole.*start += whole.*length * (1 - _fillAmount);
     whole.*length *= _fillAmount;
     return whole;
@@ -99,11 +99,8 @@ void UIImage::BuildRadial(std::vector<UIVertex>& corners, const Rect& rect, cons
   }
 }
 
-RT_CLASS(UIImage, RT_BASES(Graphic, ILayoutElement), RT_FIELD(_sprite).As("sprite").Hidden().With(Serialized),
-         RT_FIELD(_imageType).As("type").Hidden().With(Serialized),
-         RT_FIELD(_fillAmount).As("fillAmount").Hidden().With(Serialized),
-         RT_FIELD(_fillMethod).As("fillMethod").Hidden().With(Serialized),
-         RT_FIELD(_fillReversed).As("fillReversed").Hidden().With(Serialized), RT_PROPERTY(Sprite).As("sprite"),
-         RT_PROPERTY(FillAmount).As("fillAmount"), RT_METHOD(SetNativeSize));
+RT_CLASS(UIImage, RT_BASES(Graphic, ILayoutElement), RT_AUTHORED(sprite, Sprite),
+         RT_FIELD(_imageType).As("type").Hidden().With(Serialized), RT_AUTHORED(fillAmount, FillAmount),
+         RT_STORED(fillMethod), RT_STORED(fillReversed), RT_METHOD(SetNativeSize));
 
 }  // namespace rt

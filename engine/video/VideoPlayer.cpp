@@ -1,8 +1,8 @@
 #include "engine/video/VideoPlayer.h"
 
-#include "engine/core/Describe.h"
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/render/RenderContext.h"
+#include "engine/scene/content/AuthoredProperty.h"
 #include "engine/video/internal/FilmPlayback.h"
 
 namespace rt {
@@ -113,10 +113,8 @@ const Ref<Material>& VideoPlayer::PrepareMaterial(float targetAspect, float dept
   return _material;
 }
 
-RT_CLASS(VideoPlayer, RT_BASES(FilmPlayer), RT_FIELD(_url).As("url").Hidden().With(Serialized),
-         RT_FIELD(_clip).As("clip").Hidden().With(Serialized), RT_FIELD(playOnStart), RT_FIELD(waitForFirstFrame),
-         RT_FIELD(sendsFrameReady), RT_FIELD(output), RT_FIELD(fit), RT_FIELD(targetCamera), RT_FIELD(targetTexture),
-         RT_PROPERTY(Url).As("url"), RT_PROPERTY(Clip).As("clip"), RT_METHOD(Prepare), RT_METHOD(IsPrepared),
-         RT_METHOD(Stop));
+RT_CLASS(VideoPlayer, RT_BASES(FilmPlayer), RT_AUTHORED(url, Url), RT_AUTHORED(clip, Clip), RT_FIELD(playOnStart),
+         RT_FIELD(waitForFirstFrame), RT_FIELD(sendsFrameReady), RT_FIELD(output), RT_FIELD(fit),
+         RT_FIELD(targetCamera), RT_FIELD(targetTexture), RT_METHOD(Prepare), RT_METHOD(IsPrepared), RT_METHOD(Stop));
 
 }  // namespace rt

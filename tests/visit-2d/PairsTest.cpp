@@ -55,6 +55,22 @@ class PairsTest : public testing::Test {
     return cards;
   }
 
+  // Finds all pairs without a wrong turn.
+  void Win() {
+    loop.Pass(1.5);  // the cards are dealt
+    const auto cards = FindCards();
+    ASSERT_EQ(cards.size(), 12u);
+    for (const auto& [animal, card] : cards) Touch(card);
+    EXPECT_EQ(Read("/Canvas/Turns/Number"), "6");
+    EXPECT_EQ(Read("/Canvas/Best/Number"), "6");
+    loop.Pass(2.5);
+  }
+  void TakeTheGift() {
+    Touch(rt::SceneObject::Find("/Gift"));
+    EXPECT_TRUE(loop.RunUntil([] { return rt::SceneManager::GetActiveScene()->GetName() == "EndReward"; }));
+    ASSERT_TRUE(WaitFor("11"));
+  }
+
   rt::TestLoop loop;
   rt::LogCapture log;
   host::Stage stage{{.games = GetBuiltGames(), .installed = {"pairs"}}};
@@ -74,16 +90,8 @@ TEST_F(PairsTest, IsWonKeepsTheBestAndEndsWithTheReward) {
   loop.Pass(2.5);
 
   Touch(rt::SceneObject::Find("/Again"));
-  loop.Pass(1.5);
-  EXPECT_EQ(Read("/Canvas/Turns/Number"), "0");
-  cards = FindCards();
-  ASSERT_EQ(cards.size(), 12u);
-  for (const auto& [animal, card] : cards) Touch(card);
-  EXPECT_EQ(Read("/Canvas/Best/Number"), "6");
-  loop.Pass(2.5);
-
-  Touch(rt::SceneObject::Find("/Gift"));
-  EXPECT_TRUE(loop.RunUntil([] { return rt::SceneManager::GetActiveScene()->GetName() == "EndReward"; }));
+  Win();
+  TakeTheGift();
   ASSERT_TRUE(loop.RunUntil([&] { return stage.HasExited(); }));
   EXPECT_EQ(stage.GetHost().GetStatuses(), (Lines{"1", "2", "11", "100"}));
   loop.Pass(1.1);  // no second tap
@@ -96,7 +104,7 @@ TEST_F(PairsTest, IsWonKeepsTheBestAndEndsWithTheReward) {
   EXPECT_FALSE(log.Contains("still held")) << "functions of a game are kept beyond its end";
 }
 
-TEST_F(PairsTest, BeginsAfterASpokenTitleAndWhenAScriptOpensItAnew) {
+TEST_F(PairsTest, IsPlayedToItsEndAfterASpokenTitleAndWhenAScriptOpensItAnew) {
   const std::string title = stage.GetStorage() + "/title.wav";
   rt::File::WriteAllText(title, "no sound");
   std::string message = stage.WriteLoadMessage("pairs");
@@ -106,18 +114,14 @@ TEST_F(PairsTest, BeginsAfterASpokenTitleAndWhenAScriptOpensItAnew) {
   ASSERT_TRUE(WaitFor("1"));
   rt::ScriptedHost::SendAction("StartGame");
   ASSERT_TRUE(loop.RunUntil([] { return rt::SceneManager::GetActiveScene()->GetName() == "Pairs"; }));
-  loop.Pass(1.5);
-  auto cards = FindCards();
-  ASSERT_EQ(cards.size(), 12u);
-  Touch(cards.begin()->second);
-  Touch(cards.rbegin()->second);
-  EXPECT_EQ(Read("/Canvas/Turns/Number"), "1");
+  Win();
 
   Kestrum::Framework::Luas::LuaManager::GetInstance()->SafeDoString(
       "Kestrum.Modules.SubAppSys.SubAppInfo.LoadModuleAsync('pairs', '')", "test");
-  loop.Pass(3);
+  loop.Pass(1.5);
   EXPECT_EQ(Read("/Canvas/Turns/Number"), "0");
-  EXPECT_EQ(FindCards().size(), 12u);
+  Win();
+  TakeTheGift();
   stage.ExitGame();
   EXPECT_TRUE(WaitFor("100"));
 }

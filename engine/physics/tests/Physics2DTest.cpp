@@ -195,6 +195,22 @@ TEST_F(Physics2DTest, AWalkerPassesTheSeamsOfFlatGroundButNoStep) {
   }
 }
 
+TEST_F(Physics2DTest, WhatIsWidestAtItsFootStaysBeforeAWall) {
+  Box("floor", {0, -0.5f, 0}, {20, 1});
+  for (float side : {-1.f, 1.f}) {
+    Box("wall", {side * 5, 1.5f, 0}, {2, 3});
+    auto bell = New<SceneObject>("bell")->AddComponent<PolygonCollider2D>();
+    bell->paths = {{{-0.5f, 0}, {0.5f, 0}, {0.2f, 1}, {-0.2f, 1}}};
+    auto body = bell->GetSceneObject()->AddComponent<RigidBody2D>();
+    body->SetFixedRotation(true);
+    for (int i = 0; i < 240; ++i) {
+      body->velocity.x = side * 3;
+      loop.Step();
+      ASSERT_LT(side * PlaceOf(body).x, 3.52f);
+    }
+  }
+}
+
 TEST_F(Physics2DTest, WhatIsSmallStaysInACorner) {
   Box("floor", {0, -0.5f, 0}, {4, 1});
   Box("wall", {0, 1, 0}, {1, 4});

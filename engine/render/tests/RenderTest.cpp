@@ -371,6 +371,10 @@ TEST_F(RenderTest, BakedLightTakesTheAmbientLightsPlaceAndFogHidesWhatIsFar) {
   std::vector<Color32> inFog = row();
   EXPECT_GT(inFog[0].r, 195);
   EXPECT_EQ(inFog[3], (Color32{255, 255, 255, 255}));
+  lighting->fogColor = Color{0, 1, 0};
+  EXPECT_EQ(row()[3], (Color32{0, 255, 0, 255}));
+  lighting->fogDensity = 0.0f;
+  EXPECT_EQ(row()[3], blue);
   lighting->fog = false;
   EXPECT_EQ(row()[3], blue);
 }

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "engine/core/Describe.h"
-#include "engine/scene/SceneManager.h"
 #include "engine/tasks/Time.h"
 #include "foundation/ks-brio/GlobalObject.h"
 

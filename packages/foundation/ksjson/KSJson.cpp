@@ -1,5 +1,6 @@
 #include "foundation/ksjson/KSJson.h"
 
+#include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/ModuleRelease.h"
 #include "engine/core/StateReset.h"
@@ -59,5 +60,13 @@ static const rt::ModuleRelease release([](const rt::Module& module) {
   rt::TakeOut(KSJsonSerializer::SerializeHandlers, rt::IsOf(module));
   KSJsonSerializer::RemoveCachedTypes(module.GetFullName());
 });
+
+RT_CLASS(IKSJsonValueConverter);
+RT_CLASS(IKSJsonDeserializeHandler);
+RT_CLASS(IKSJsonSerializerHandler);
+RT_CLASS(KSJsonOptions, RT_FIELD(datetimeFormat), RT_FIELD(customDatetimeFromatString), RT_FIELD(disableUnicodeString),
+         RT_FIELD(ignoredNames), RT_FIELD(formatJson), RT_FIELD(formatJsonIndentSize),
+         RT_FIELD(dontSerializeDefaultValues), RT_FIELD(ignoreCase), RT_FIELD(fastMode),
+         RT_FIELD(forceSetDefaultValue));
 
 }  // namespace Kestrum::Brio

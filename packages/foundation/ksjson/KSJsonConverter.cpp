@@ -54,30 +54,6 @@ void KSJsonConverter::Convert(const KSJsonSource& source, const Type& type, void
     case Kind::Char:
       *static_cast<char16_t*>(place) = source.ToCharacter();
       break;
-    case Kind::Int8:
-      *static_cast<int8_t*>(place) = source.ToInteger<int8_t>();
-      break;
-    case Kind::UInt8:
-      *static_cast<uint8_t*>(place) = source.ToInteger<uint8_t>();
-      break;
-    case Kind::Int16:
-      *static_cast<int16_t*>(place) = source.ToInteger<int16_t>();
-      break;
-    case Kind::UInt16:
-      *static_cast<uint16_t*>(place) = source.ToInteger<uint16_t>();
-      break;
-    case Kind::Int32:
-      *static_cast<int32_t*>(place) = source.ToInteger<int32_t>();
-      break;
-    case Kind::UInt32:
-      *static_cast<uint32_t*>(place) = source.ToInteger<uint32_t>();
-      break;
-    case Kind::Int64:
-      *static_cast<int64_t*>(place) = source.ToInteger<int64_t>();
-      break;
-    case Kind::UInt64:
-      *static_cast<uint64_t*>(place) = source.ToInteger<uint64_t>();
-      break;
     case Kind::Float:
       *static_cast<float*>(place) = source.ToFloat();
       break;
@@ -111,7 +87,8 @@ void KSJsonConverter::Convert(const KSJsonSource& source, const Type& type, void
     case Kind::Map:
       return ConvertDictionary(source, type, place);
     default:
-      throw rt::NotSupportedException("no JSON value can become a " + std::string(type.GetFullName()));
+      if (!WithInteger(type.GetKind(), [&]<class T>(T) { *static_cast<T*>(place) = source.ToInteger<T>(); }))
+        throw rt::NotSupportedException("no JSON value can become a " + std::string(type.GetFullName()));
   }
 }
 

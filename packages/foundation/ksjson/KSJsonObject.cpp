@@ -5,7 +5,6 @@
 #include "engine/text/Json.h"
 #include "foundation/ksjson/KSJson.h"
 #include "foundation/ksjson/KSJsonConverter.h"
-#include "foundation/ksjson/KSJsonParser.h"
 #include "foundation/ksjson/KSJsonSource.h"
 
 namespace Kestrum::Brio {

@@ -1,5 +1,7 @@
 #include "foundation/ksjson/KSJsonSerializer.h"
 
+#include <unordered_set>
+
 #include "engine/core/Exception.h"
 #include "engine/core/Module.h"
 #include "engine/core/text/Decimal.h"
@@ -25,7 +27,7 @@ using rt::Kind;
 using rt::Type;
 
 // Three places after the point. The product is exact in a double, so it is rounded once.
-void WritePart(JsonWriter& out, float value) {
+void WriteRounded(JsonWriter& out, float value) {
   double scaled = std::round(static_cast<double>(value) * 1000);
   if (!(std::abs(scaled) < 1e15)) return std::isfinite(value) ? out.Raw(rt::ToText(value, "F3")) : out.Real(value);
   int64_t number = static_cast<int64_t>(scaled), magnitude = std::abs(number);
@@ -36,76 +38,39 @@ void WritePart(JsonWriter& out, float value) {
                          static_cast<char>('0' + rest % 10)};
   out.Raw({places, 4});
 }
-void WritePart(JsonWriter& out, int value) { out.Integer(value); }
-void WritePart(JsonWriter& out, const rt::Vector3& value);
-void WritePart(JsonWriter& out, const rt::Vector3Int& value);
 
-template <class T>
-void WriteParts(JsonWriter& out, std::initializer_list<std::pair<std::string_view, T>> parts) {
+// The engine's vectors, colours and areas, which are written as they are described, whatever the options say.
+std::unordered_set<const Type*> valueTypes;
+
+bool IsValueType(const Type& type) {
+  if (valueTypes.empty()) {
+    auto add = []<class... T>() { (valueTypes.insert(&rt::TypeOf<T>()), ...); };
+    add.operator()<rt::Vector2, rt::Vector3, rt::Vector4, rt::Vector2Int, rt::Vector3Int, rt::Rect, rt::RectInt,
+                   rt::Quaternion, rt::Color, rt::Color32, rt::Bounds, rt::BoundsInt>();
+  }
+  return valueTypes.contains(&type);
+}
+
+void WriteParts(JsonWriter& out, const Type& type, const void* value) {
   char before = '{';
-  for (const auto& [name, value] : parts) {
+  for (const rt::Member& part : type.GetOwnMembers()) {
+    // Bounds tell their whole size instead.
+    if (part.name == std::string_view("extents")) continue;
+    const void* place = part.AddressIn(const_cast<void*>(value));
+    const Box read = place ? Box() : part.Get(value);
+    if (!place) place = read.GetData();
     out.Raw(before);
     out.Raw('"');
-    out.Raw(name);
+    out.Raw(part.name);
     out.Raw("\":");
-    WritePart(out, value);
     before = ',';
+    const Kind kind = part.GetType().GetKind();
+    if (kind == Kind::Float && &type != &rt::Quaternion::StaticType())
+      WriteRounded(out, *static_cast<const float*>(place));
+    else if (!out.Number(kind, place))
+      WriteParts(out, part.GetType(), place);
   }
   out.Raw('}');
-}
-void WritePart(JsonWriter& out, const rt::Vector3& v) { WriteParts<float>(out, {{"x", v.x}, {"y", v.y}, {"z", v.z}}); }
-void WritePart(JsonWriter& out, const rt::Vector3Int& v) { WriteParts<int>(out, {{"x", v.x}, {"y", v.y}, {"z", v.z}}); }
-
-using ValueWriter = void (*)(JsonWriter& out, const void* value);
-std::unordered_map<const Type*, ValueWriter> valueWriters;
-
-template <class T, void (*Write)(JsonWriter&, const T&)>
-void AddWriter() {
-  valueWriters[&rt::TypeOf<T>()] = [](JsonWriter& out, const void* value) {
-    Write(out, *static_cast<const T*>(value));
-  };
-}
-ValueWriter FindValueWriter(const Type& type) {
-  if (valueWriters.empty()) {
-    AddWriter<rt::Vector2,
-              [](JsonWriter& out, const rt::Vector2& v) { WriteParts<float>(out, {{"x", v.x}, {"y", v.y}}); }>();
-    AddWriter<rt::Vector3, [](JsonWriter& out, const rt::Vector3& v) { WritePart(out, v); }>();
-    AddWriter<rt::Vector4, [](JsonWriter& out, const rt::Vector4& v) {
-      WriteParts<float>(out, {{"x", v.x}, {"y", v.y}, {"z", v.z}, {"w", v.w}});
-    }>();
-    AddWriter<rt::Vector2Int,
-              [](JsonWriter& out, const rt::Vector2Int& v) { WriteParts<int>(out, {{"x", v.x}, {"y", v.y}}); }>();
-    AddWriter<rt::Vector3Int, [](JsonWriter& out, const rt::Vector3Int& v) { WritePart(out, v); }>();
-    AddWriter<rt::Rect, [](JsonWriter& out, const rt::Rect& r) {
-      WriteParts<float>(out, {{"x", r.x}, {"y", r.y}, {"width", r.width}, {"height", r.height}});
-    }>();
-    AddWriter<rt::RectInt, [](JsonWriter& out, const rt::RectInt& r) {
-      WriteParts<int>(out, {{"x", r.x}, {"y", r.y}, {"width", r.width}, {"height", r.height}});
-    }>();
-    AddWriter<rt::Quaternion, [](JsonWriter& out, const rt::Quaternion& q) {
-      const std::pair<std::string_view, float> parts[] = {
-          {"{\"x\":", q.x}, {",\"y\":", q.y}, {",\"z\":", q.z}, {",\"w\":", q.w}};
-      for (auto [name, value] : parts) {
-        out.Raw(name);
-        out.Real(value);
-      }
-      out.Raw('}');
-    }>();
-    AddWriter<rt::Color, [](JsonWriter& out, const rt::Color& c) {
-      WriteParts<float>(out, {{"r", c.r}, {"g", c.g}, {"b", c.b}, {"a", c.a}});
-    }>();
-    AddWriter<rt::Color32, [](JsonWriter& out, const rt::Color32& c) {
-      WriteParts<int>(out, {{"r", c.r}, {"g", c.g}, {"b", c.b}, {"a", c.a}});
-    }>();
-    AddWriter<rt::Bounds, [](JsonWriter& out, const rt::Bounds& b) {
-      WriteParts<rt::Vector3>(out, {{"center", b.center}, {"size", b.extents * 2}});
-    }>();
-    AddWriter<rt::BoundsInt, [](JsonWriter& out, const rt::BoundsInt& b) {
-      WriteParts<rt::Vector3Int>(out, {{"position", b.position}, {"size", b.size}});
-    }>();
-  }
-  auto found = valueWriters.find(&type);
-  return found == valueWriters.end() ? nullptr : found->second;
 }
 
 // By value; records without a comparison of their own field by field.
@@ -263,7 +228,7 @@ class Writer {
     if (&type == &rt::TimeSpan::StaticType())
       return _out.Raw(rt::ToText(static_cast<const rt::TimeSpan*>(value)->GetTotalMilliseconds()));
     if (&type == &rt::Decimal::StaticType()) return _out.Real(static_cast<const rt::Decimal*>(value)->ToDouble());
-    if (ValueWriter write = FindValueWriter(type)) return write(_out, value);
+    if (IsValueType(type)) return WriteParts(_out, type, value);
     WriteMembers(type, value, [&] { return Box(type, value); });
   }
 
@@ -391,7 +356,7 @@ std::string KSJsonSerializer::Serialize(const Type& type, const void* obj, const
   return std::string(writer.GetText());
 }
 
-void KSJsonSerializer::Clear() { valueWriters.clear(); }
+void KSJsonSerializer::Clear() { valueTypes.clear(); }
 
 Box KSJsonSerializer::GetDefaultValue(const Type& type) {
   switch (type.GetKind()) {

@@ -10,7 +10,7 @@ class KSJsonSerializer {
   static inline std::vector<rt::Ref<IKSJsonSerializerHandler>> SerializeHandlers;
 
   static std::string Serialize(const rt::Type& type, const void* obj, const rt::Ref<KSJsonOptions>& options);
-  // Drops the table of writers for the engine's vectors, boxes and colours until the next write.
+  // Drops the table of the engine's vectors, boxes and colours until the next write.
   static void Clear();
 
   // What a value of the type is before anybody sets it; none for texts, lists and references. Kept per type until the

@@ -113,20 +113,6 @@ KSJsonSource::Scalar KSJsonSource::ToScalar() const {
       return {Scalar::Bool, *static_cast<const bool*>(data)};
     case Kind::Char:
       return {Scalar::Integer, *static_cast<const char16_t*>(data)};
-    case Kind::Int8:
-      return {Scalar::Integer, *static_cast<const int8_t*>(data)};
-    case Kind::UInt8:
-      return {Scalar::Integer, *static_cast<const uint8_t*>(data)};
-    case Kind::Int16:
-      return {Scalar::Integer, *static_cast<const int16_t*>(data)};
-    case Kind::UInt16:
-      return {Scalar::Integer, *static_cast<const uint16_t*>(data)};
-    case Kind::Int32:
-      return {Scalar::Integer, *static_cast<const int32_t*>(data)};
-    case Kind::UInt32:
-      return {Scalar::Integer, *static_cast<const uint32_t*>(data)};
-    case Kind::Int64:
-      return {Scalar::Integer, *static_cast<const int64_t*>(data)};
     case Kind::UInt64:
       return {Scalar::Unsigned, *static_cast<const int64_t*>(data)};
     case Kind::Float:
@@ -144,6 +130,9 @@ KSJsonSource::Scalar KSJsonSource::ToScalar() const {
     }
     default:
       if (const auto* decimal = _held->TryGet<rt::Decimal>()) return {Scalar::Real, 0, decimal->ToDouble()};
+      scalar.kind = Scalar::Integer;
+      if (WithInteger(type.GetKind(), [&]<class T>(T) { scalar.integer = *static_cast<const T*>(data); }))
+        return scalar;
       return {Scalar::Other};
   }
 }

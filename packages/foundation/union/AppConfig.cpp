@@ -7,20 +7,15 @@
 namespace Kestrum::Zaziv {
 namespace {
 
-// Each takes a member only when it has the field's own kind.
-void Take(const rt::JsonValue& json, std::string& field) {
-  if (json.IsText()) field = std::string(json.AsText());
+// Fills a field only from a member of its own kind.
+void Take(const rt::JsonValue& json, rt::Kind kind, void* field) {
+  if (kind == rt::Kind::String && json.IsText()) *static_cast<std::string*>(field) = json.AsText();
+  if (kind == rt::Kind::Bool) *static_cast<bool*>(field) = json.AsBool(*static_cast<bool*>(field));
+  if (kind == rt::Kind::Float && json.GetKind() == rt::JsonKind::Real) *static_cast<float*>(field) = json.AsReal();
+  if (json.GetKind() != rt::JsonKind::Integer) return;
+  if (kind == rt::Kind::Int32) *static_cast<int32_t*>(field) = int32_t(json.AsInteger());
+  if (kind == rt::Kind::Int64) *static_cast<int64_t*>(field) = json.AsInteger();
 }
-void Take(const rt::JsonValue& json, int& field) {
-  if (json.GetKind() == rt::JsonKind::Integer) field = int(json.AsInteger());
-}
-void Take(const rt::JsonValue& json, int64_t& field) {
-  if (json.GetKind() == rt::JsonKind::Integer) field = json.AsInteger();
-}
-void Take(const rt::JsonValue& json, float& field) {
-  if (json.GetKind() == rt::JsonKind::Real) field = float(json.AsReal());
-}
-void Take(const rt::JsonValue& json, bool& field) { field = json.AsBool(field); }
 
 std::string AsAnyText(const rt::JsonValue& json) {
   if (json.IsArray() || json.IsObject()) throw rt::InvalidCastException("a list or object is no text");
@@ -35,32 +30,14 @@ bool AppConfig::Parse(const std::string& json) {
     auto document = rt::JsonDocument::Parse(json);
     const rt::JsonValue& root = document->GetRoot();
     if (!root.IsObject()) throw rt::FormatException("no JSON object");
-    Take(root["versionCode"], versionCode);
-    Take(root["versionName"], versionName);
-    Take(root["packageName"], packageName);
-    Take(root["channel"], channel);
-    Take(root["ram"], ram);
-    Take(root["cpuMaxFreqKHz"], cpuMaxFreqKHz);
-    Take(root["appFirstStartTime"], appFirstStartTime);
-    Take(root["appStartTime"], appStartTime);
-    Take(root["isDebug"], isDebug);
-    Take(root["isDebugApp"], isDebugApp);
-    Take(root["availableProcessors"], availableProcessors);
+    for (const rt::Member& line : StaticType().GetOwnMembers())
+      Take(root[line.name], line.GetType().GetKind(), line.AddressIn(this));
     if (root["cpuArchitecture"].IsArray()) {
       cpuArchitecture.clear();
       for (const rt::JsonValue& item : root["cpuArchitecture"].Items()) cpuArchitecture.push_back(AsAnyText(item));
     }
-    Take(root["abi"], abi);
-    Take(root["cpuCoreNumber"], cpuCoreNumber);
-    Take(root["deviceModel"], deviceModel);
-    Take(root["lastPackTime"], lastPackTime);
     const rt::JsonValue& id = root["productId"];
     if (!id.IsNull() && !id.IsArray() && !id.IsObject()) productId = AsAnyText(id);
-    Take(root["isInternationalApp"], isInternationalApp);
-    Take(root["needLimitMemoryUsage"], needLimitMemoryUsage);
-    Take(root["isDomesticChannelInternationalApp"], isDomesticChannelInternationalApp);
-    Take(root["language"], language);
-    Take(root["country"], country);
     return true;
   } catch (const std::exception& e) {
     rt::LogError(std::string("PareJson failed:") + e.what());

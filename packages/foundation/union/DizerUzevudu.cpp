@@ -6,7 +6,6 @@
 #include "engine/core/text/Format.h"
 #include "engine/scene/KeepForApp.h"
 #include "engine/scene/SceneManager.h"
-#include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Threads.h"
 #include "foundation/union-sampler/TimeSampler.h"
 #include "foundation/union/BuildVersion.h"

@@ -42,19 +42,10 @@ void PlayAnimationPlayable::PlayAnimation(const std::string& clipName, float) {
 
 using Util = AnimationPlayableUtil;
 
-Util::Graph Util::CreateGraph(const std::string& name, rt::GraphTimeMode updateMode) {
-  return rt::PlayableGraph::Create(name, updateMode);
-}
-
 Util::Player Util::CreatePlayAnimationPlayable(const Graph& graph, SharedNames animKeyDic) {
   const Player player = ClipSwitcher::Create<PlayAnimationPlayable>(graph);
   player->Initialize(std::move(animKeyDic), player->scriptPlayable.Lock(), graph);
   return player;
-}
-
-rt::Ref<rt::PlayableOutput> Util::CreatePlayableOutput(const Graph& graph, const Player& player,
-                                                       const rt::Ref<rt::Animator>& animator, const std::string& name) {
-  return ClipSwitcher::CreateOutput(graph, player, animator, name);
 }
 
 // ---- One animator

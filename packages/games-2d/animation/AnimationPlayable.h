@@ -28,18 +28,8 @@ class PlayAnimationPlayable : public AnimationPreview::ClipSwitcher {
   Clip currentClip;
 };
 
-struct AnimationPlayableUtil {
-  using Graph = AnimationPreview::ClipSwitcher::Graph;
-  using Player = rt::Ref<PlayAnimationPlayable>;
-
-  static Graph CreateGraph(const std::string& name = "AnimationPlayableGraph",
-                           rt::GraphTimeMode updateMode = rt::GraphTimeMode::GameTime);
+struct AnimationPlayableUtil : AnimationPreview::ClipSwitcherUtil<PlayAnimationPlayable> {
   static Player CreatePlayAnimationPlayable(const Graph& graph, SharedNames animKeyDic);
-  static rt::Ref<rt::PlayableOutput> CreatePlayableOutput(const Graph& graph, const Player& player,
-                                                          const rt::Ref<rt::Animator>& animator,
-                                                          const std::string& name = "Animation");
-  static void PlayGraph(const Graph& graph) { graph->Play(); }
-  static void PlayAnimation(const Player& player, const std::string& clipName) { player->PlayAnimation(clipName); }
 };
 
 // Plays clips on the animator of its object, by a graph of its own.

@@ -24,20 +24,11 @@ void AnimationPreviewPlayable::PlayAnimation(const std::string& clipName, float)
 
 using Util = AnimationPreviewPlayableUtil;
 
-Util::Graph Util::CreateGraph(const std::string& name, rt::GraphTimeMode updateMode) {
-  return rt::PlayableGraph::Create(name, updateMode);
-}
-
 Util::Player Util::CreatePlayAnimationPlayable(const Graph& playableGraph,
                                                const std::vector<ClipSwitcher::Clip>& clips) {
   const Player player = ClipSwitcher::Create<AnimationPreviewPlayable>(playableGraph);
   player->Initialize(clips, player->scriptPlayable.Lock(), playableGraph);
   return player;
-}
-
-rt::Ref<rt::PlayableOutput> Util::CreatePlayableOutput(const Graph& playableGraph, const Player& player,
-                                                       const rt::Ref<rt::Animator>& animator, const std::string& name) {
-  return ClipSwitcher::CreateOutput(playableGraph, player, animator, name);
 }
 
 }  // namespace Kestrum::AnimationPreview

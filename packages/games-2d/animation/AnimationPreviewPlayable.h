@@ -22,17 +22,8 @@ class AnimationPreviewPlayable : public ClipSwitcher {
   const rt::Ref<rt::Playable>& GetMixPlayable() const { return GetMixer(); }
 };
 
-struct AnimationPreviewPlayableUtil {
-  using Graph = ClipSwitcher::Graph;
-  using Player = rt::Ref<AnimationPreviewPlayable>;
-
-  static Graph CreateGraph(const std::string& name, rt::GraphTimeMode updateMode);
+struct AnimationPreviewPlayableUtil : ClipSwitcherUtil<AnimationPreviewPlayable> {
   static Player CreatePlayAnimationPlayable(const Graph& playableGraph, const std::vector<ClipSwitcher::Clip>& clips);
-  static rt::Ref<rt::PlayableOutput> CreatePlayableOutput(const Graph& playableGraph, const Player& player,
-                                                          const rt::Ref<rt::Animator>& animator,
-                                                          const std::string& name);
-  static void PlayGraph(const Graph& playableGraph) { playableGraph->Play(); }
-  static void PlayAnimation(const Player& playable, const std::string& clipName) { playable->PlayAnimation(clipName); }
 };
 
 }  // namespace Kestrum::AnimationPreview

@@ -244,38 +244,12 @@ AnimatorExtension::Listener AnimatorExtension::AddAnimationEvent(Animator animat
                 overwriteAction);
 }
 
-AnimatorExtension::Listener AnimatorExtension::AddAnimationStartEvent(Animator animator, const std::string& clipName,
-                                                                      rt::Action<> action, int times,
-                                                                      bool overwriteAction) {
-  return AddAnimationEvent(animator, clipName, 0.0f, std::move(action), times, overwriteAction);
-}
-
-AnimatorExtension::Listener AnimatorExtension::AddAnimationEndEvent(Animator animator, const std::string& clipName,
-                                                                    rt::Action<> action, int times,
-                                                                    bool overwriteAction) {
-  return AddAnimationEvent(animator, clipName, GetAnimationLenghtByName(animator, clipName), std::move(action), times,
-                           overwriteAction);
-}
-
 AnimatorExtension::Listener AnimatorExtension::AddAnimationEvent(Animator animator, const std::string& clipName,
                                                                  float time, StringAction action,
                                                                  const std::string& parameter, int times,
                                                                  bool overwriteAction) {
   return Listen(animator, clipName, {time, "DoStringAction", parameter}, &AnimationEventListener::StringAction, action,
                 times, overwriteAction);
-}
-
-AnimatorExtension::Listener AnimatorExtension::AddAnimationStartEvent(Animator animator, const std::string& clipName,
-                                                                      StringAction action, const std::string& parameter,
-                                                                      int times, bool overwriteAction) {
-  return AddAnimationEvent(animator, clipName, 0.0f, std::move(action), parameter, times, overwriteAction);
-}
-
-AnimatorExtension::Listener AnimatorExtension::AddAnimationEndEvent(Animator animator, const std::string& clipName,
-                                                                    StringAction action, const std::string& parameter,
-                                                                    int times, bool overwriteAction) {
-  return AddAnimationEvent(animator, clipName, GetAnimationLenghtByName(animator, clipName), std::move(action),
-                           parameter, times, overwriteAction);
 }
 
 void AnimatorExtension::AddAnimationEvent(Animator animator, const std::string& clipName,

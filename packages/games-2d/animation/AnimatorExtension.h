@@ -73,16 +73,26 @@ class AnimatorExtension {
   static Listener AddAnimationEvent(Animator animator, const std::string& clipName, float time, rt::Action<> action,
                                     int times = -1, bool overwriteAction = true);
   static Listener AddAnimationStartEvent(Animator animator, const std::string& clipName, rt::Action<> action,
-                                         int times = -1, bool overwriteAction = true);
+                                         int times = -1, bool overwriteAction = true) {
+    return AddAnimationEvent(animator, clipName, 0.0f, std::move(action), times, overwriteAction);
+  }
   static Listener AddAnimationEndEvent(Animator animator, const std::string& clipName, rt::Action<> action,
-                                       int times = -1, bool overwriteAction = true);
+                                       int times = -1, bool overwriteAction = true) {
+    return AddAnimationEvent(animator, clipName, GetAnimationLenghtByName(animator, clipName), std::move(action), times,
+                             overwriteAction);
+  }
   // The same with a text, for which see AnimationEventListener::DoStringAction.
   static Listener AddAnimationEvent(Animator animator, const std::string& clipName, float time, StringAction action,
                                     const std::string& parameter, int times = -1, bool overwriteAction = true);
   static Listener AddAnimationStartEvent(Animator animator, const std::string& clipName, StringAction action,
-                                         const std::string& parameter, int times = -1, bool overwriteAction = true);
+                                         const std::string& parameter, int times = -1, bool overwriteAction = true) {
+    return AddAnimationEvent(animator, clipName, 0.0f, std::move(action), parameter, times, overwriteAction);
+  }
   static Listener AddAnimationEndEvent(Animator animator, const std::string& clipName, StringAction action,
-                                       const std::string& parameter, int times = -1, bool overwriteAction = true);
+                                       const std::string& parameter, int times = -1, bool overwriteAction = true) {
+    return AddAnimationEvent(animator, clipName, GetAnimationLenghtByName(animator, clipName), std::move(action),
+                             parameter, times, overwriteAction);
+  }
   // Has the clip call a method of that name on the animator's object, unless it does so at that time already.
   static void AddAnimationEvent(Animator animator, const std::string& clipName, const std::string& functionName,
                                 float time = 0, const std::string& stringParameter = "");

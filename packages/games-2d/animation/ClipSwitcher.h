@@ -57,4 +57,23 @@ class ClipSwitcher : public rt::PlayableBehaviour {
   int _curClipIndex = -1;   // what is asked for
 };
 
+// What is common to a graph that plays one such behaviour.
+template <class T>
+struct ClipSwitcherUtil {
+  using Graph = ClipSwitcher::Graph;
+  using Player = rt::Ref<T>;
+
+  static Graph CreateGraph(const std::string& name = "AnimationPlayableGraph",
+                           rt::GraphTimeMode updateMode = rt::GraphTimeMode::GameTime) {
+    return rt::PlayableGraph::Create(name, updateMode);
+  }
+  static rt::Ref<rt::PlayableOutput> CreatePlayableOutput(const Graph& graph, const Player& player,
+                                                          const rt::Ref<rt::Animator>& animator,
+                                                          const std::string& name = "Animation") {
+    return ClipSwitcher::CreateOutput(graph, player, animator, name);
+  }
+  static void PlayGraph(const Graph& graph) { graph->Play(); }
+  static void PlayAnimation(const Player& player, const std::string& clipName) { player->PlayAnimation(clipName); }
+};
+
 }  // namespace Kestrum::AnimationPreview

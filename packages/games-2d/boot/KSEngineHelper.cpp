@@ -21,8 +21,7 @@
 
 namespace Kestrum::App {
 
-RT_CLASS(IEngineListener);
-RT_CLASS(BaseProductEngineListener, RT_BASES(IEngineListener));
+RT_CLASS(BaseProductEngineListener);
 RT_CLASS(WorldProductEngineListener, RT_BASES(BaseProductEngineListener));
 RT_CLASS(KSEngineHelper);
 

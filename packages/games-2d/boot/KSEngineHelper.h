@@ -3,47 +3,32 @@
 #include "engine/tasks/TaskSource.h"
 #include "foundation/union/natives/GameStatus.h"
 #include "services-2d/base/Singleton.h"
-#include "services-2d/log/ILog.h"
+#include "services-2d/log/DefaultLogFactory.h"
 
 namespace Kestrum::App {
 
 using GameStatusValue = Zaziv::Natives::GameStatus;
 
 // What a product does with the host's actions. Each gets the host's message as JSON.
-class IEngineListener : public rt::Interface {
- public:
-  RT_INTERFACE(IEngineListener)
-  // Launches the framework, once the boot has prepared it.
-  virtual rt::Action<> GetLaunchAction() const = 0;
-  virtual void SetLaunchAction(rt::Action<> action) = 0;
-  virtual void OnPostPreLaunch() = 0;
-  virtual void OnPostLaunch() = 0;
-  virtual rt::Task<> OnLoadGame(std::string data) = 0;
-  virtual rt::Task<> OnStartGame(std::string data) = 0;
-  virtual rt::Task<> OnExitGame(std::string data) = 0;
-  virtual rt::Task<> OnWillPauseGame(std::string data) = 0;
-  virtual void OnTestInit() = 0;
-  virtual void OnTestGameStatus(GameStatusValue status, const std::string& data) = 0;
-  virtual void OnReset() = 0;
-};
-
-class BaseProductEngineListener : public rt::Object, public IEngineListener {
+class BaseProductEngineListener : public rt::Object {
   RT_OBJECT(BaseProductEngineListener)
-  rt::Action<> GetLaunchAction() const override { return LaunchAction; }
-  void SetLaunchAction(rt::Action<> action) override { LaunchAction = std::move(action); }
-  void OnPostPreLaunch() override {}
-  void OnPostLaunch() override {}
-  rt::Task<> OnLoadGame(std::string) override { return rt::Task<>::Completed(); }
-  rt::Task<> OnStartGame(std::string) override { return rt::Task<>::Completed(); }
-  rt::Task<> OnExitGame(std::string) override { return rt::Task<>::Completed(); }
-  rt::Task<> OnWillPauseGame(std::string) override { return rt::Task<>::Completed(); }
-  void OnTestInit() override {}
-  void OnTestGameStatus(GameStatusValue status, const std::string& data) override;
-  void OnReset() override {}
+  // Launches the framework, once the boot has prepared it.
+  const rt::Action<>& GetLaunchAction() const { return LaunchAction; }
+  void SetLaunchAction(rt::Action<> action) { LaunchAction = std::move(action); }
+  virtual void OnPostPreLaunch() {}
+  virtual void OnPostLaunch() {}
+  virtual rt::Task<> OnLoadGame(std::string) { return rt::Task<>::Completed(); }
+  virtual rt::Task<> OnStartGame(std::string) { return rt::Task<>::Completed(); }
+  virtual rt::Task<> OnExitGame(std::string) { return rt::Task<>::Completed(); }
+  virtual rt::Task<> OnWillPauseGame(std::string) { return rt::Task<>::Completed(); }
+  virtual void OnTestInit() {}
+  virtual void OnTestGameStatus(GameStatusValue status, const std::string& data);
+  virtual void OnReset() {}
 
  private:
   rt::Action<> LaunchAction;
 };
+using IEngineListener = BaseProductEngineListener;
 
 // The one that games use: it leaves the host's actions to WorldManager.
 class WorldProductEngineListener : public BaseProductEngineListener {

@@ -102,8 +102,6 @@ bool ReadSwitch(const char* section, const char* key) {
 
 LaunchGame2DWarp::LaunchGame2DWarp() : _log(Log::LogManager::GetLogger<LaunchGame2DWarp>()) {}
 
-rt::Task<> LaunchGame2D::OnStartSystemAsync() { return rt::New<LaunchGame2DWarp>()->PreLaunch(""); }
-
 rt::Task<> LaunchGame2DWarp::PreLaunch(std::string) {
   SetEngineConfigs();
   TimeSampler::Begin("LaunchGame2DWarp PreLaunch");

@@ -3,7 +3,7 @@
 #include "engine/tasks/CancelToken.h"
 #include "engine/tasks/Task.h"
 #include "engine/tween/Tween.h"
-#include "services-2d/log/ILog.h"
+#include "services-2d/log/DefaultLogFactory.h"
 
 namespace Kestrum::App {
 
@@ -36,7 +36,7 @@ class LaunchGame2DWarp : public rt::Object {
 class LaunchGame2D {
  public:
   RT_RECORD(LaunchGame2D)
-  static rt::Task<> OnStartSystemAsync();
+  static rt::Task<> OnStartSystemAsync() { return rt::New<LaunchGame2DWarp>()->PreLaunch(""); }
   // Unloads the game, while its scene is there.
   static rt::Task<> OnPreExitGameAsync();
   static rt::Task<> OnExitGameAsync();

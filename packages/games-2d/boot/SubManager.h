@@ -6,7 +6,7 @@
 #include "games-2d/framework/Global.h"
 #include "services-2d/app-data/LoadGameData.h"
 #include "services-2d/base/Singleton.h"
-#include "services-2d/log/ILog.h"
+#include "services-2d/log/DefaultLogFactory.h"
 
 namespace Kestrum::App {
 

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/tasks/Task.h"
 #include "services-2d/base/Singleton.h"
-#include "services-2d/log/ILog.h"
+#include "services-2d/log/DefaultLogFactory.h"
 
 namespace Kestrum::App {
 

@@ -123,16 +123,12 @@ void DynamicAtlasPage::Dispose() {
   m_Texture->DestroyImmediate();
 }
 
-DynamicAtlas::DynamicAtlas(DynamicAtlasGroup group) : m_Width(int(group)), m_Height(int(group)) { CreateNewPage(); }
-
 bool DynamicAtlas::SupportCopyTexture() { return rt::GraphicsCapabilities::Get().hasTextureCopies; }
 
 const SaveTextureData* DynamicAtlas::Find(const std::string& name) const {
   const auto found = m_UsingTexture.find(name);
   return found == m_UsingTexture.end() ? nullptr : &found->second;
 }
-
-void DynamicAtlas::CreateNewPage() { m_PageList.emplace_back(int(m_PageList.size()), m_Width, m_Height); }
 
 static void AnswerFailure(const OnCallBackTexRect& callback) {
   if (callback) callback(nullptr, {});

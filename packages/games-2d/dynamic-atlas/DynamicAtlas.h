@@ -97,7 +97,7 @@ class DynamicAtlasPage {
 // that name is refused.
 class DynamicAtlas : public rt::Object {
   RT_OBJECT(DynamicAtlas)
-  explicit DynamicAtlas(DynamicAtlasGroup group);
+  explicit DynamicAtlas(DynamicAtlasGroup group) : m_Width(int(group)), m_Height(int(group)) { CreateNewPage(); }
 
   // Places the texture, unless it has a place, and answers at once.
   void SetTexture(const rt::Ref<rt::Texture>& texture, const OnCallBackTexRect& callBack);
@@ -122,7 +122,7 @@ class DynamicAtlas : public rt::Object {
   bool AnswerIfPlaced(const std::string& name, const OnCallBackTexRect& callback);
   void Place(const rt::Ref<rt::Texture2D>& texture, const OnCallBackTexRect& callback);
   IntegerRectangle InsertArea(int width, int height, int& page);
-  void CreateNewPage();
+  void CreateNewPage() { m_PageList.emplace_back(int(m_PageList.size()), m_Width, m_Height); }
 
   const int m_Width, m_Height;
   std::vector<DynamicAtlasPage> m_PageList;

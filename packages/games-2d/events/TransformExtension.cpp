@@ -4,82 +4,6 @@
 #include "engine/ui/ScreenPoint.h"
 
 namespace Kestrum::Framework::ExtensionMethods {
-namespace {
-
-using Transform = TransformExtension::Transform;
-using Rect = RectTransformExtension::Rect;
-
-// Reads a vector of the object, changes it and writes it back.
-template <class T, class V, class F>
-void Edit(const rt::Ref<T>& t, V (T::*get)() const, void (T::*set)(V), F change) {
-  V value = ((*t).*get)();
-  change(value);
-  ((*t).*set)(value);
-}
-template <class F>
-void EditPosition(const Transform& t, F change) {
-  Edit(t, &rt::Transform::GetPosition, &rt::Transform::SetPosition, change);
-}
-template <class F>
-void EditLocalPosition(const Transform& t, F change) {
-  Edit(t, &rt::Transform::GetLocalPosition, &rt::Transform::SetLocalPosition, change);
-}
-template <class F>
-void EditAngles(const Transform& t, F change) {
-  Edit(t, &rt::Transform::GetLocalEulerAngles, &rt::Transform::SetLocalEulerAngles, change);
-}
-template <class F>
-void EditScale(const Transform& t, F change) {
-  Edit(t, &rt::Transform::GetLocalScale, &rt::Transform::SetLocalScale, change);
-}
-
-}  // namespace
-
-void TransformExtension::SetX(const Transform& t, float value) {
-  EditPosition(t, [&](auto& v) { v.x = value; });
-}
-void TransformExtension::SetY(const Transform& t, float value) {
-  EditPosition(t, [&](auto& v) { v.y = value; });
-}
-void TransformExtension::SetZ(const Transform& t, float value) {
-  EditPosition(t, [&](auto& v) { v.z = value; });
-}
-void TransformExtension::SetXY(const Transform& t, float x, float y) {
-  EditPosition(t, [&](auto& v) { v = {x, y, v.z}; });
-}
-void TransformExtension::SetXZ(const Transform& t, float x, float z) {
-  EditPosition(t, [&](auto& v) { v = {x, v.y, z}; });
-}
-void TransformExtension::SetLocalX(const Transform& t, float value) {
-  EditLocalPosition(t, [&](auto& v) { v.x = value; });
-}
-void TransformExtension::SetLocalY(const Transform& t, float value) {
-  EditLocalPosition(t, [&](auto& v) { v.y = value; });
-}
-void TransformExtension::SetLocalZ(const Transform& t, float value) {
-  EditLocalPosition(t, [&](auto& v) { v.z = value; });
-}
-void TransformExtension::SetLocalXY(const Transform& t, float x, float y) {
-  EditLocalPosition(t, [&](auto& v) { v = {x, y, v.z}; });
-}
-void TransformExtension::SetLocalAngleX(const Transform& t, float value) {
-  EditAngles(t, [&](auto& v) { v.x = value; });
-}
-void TransformExtension::SetLocalAngleY(const Transform& t, float value) {
-  EditAngles(t, [&](auto& v) { v.y = value; });
-}
-void TransformExtension::SetLocalAngleZ(const Transform& t, float value) {
-  EditAngles(t, [&](auto& v) { v.z = value; });
-}
-void TransformExtension::SetLocalScaleX(const Transform& t, float value) {
-  EditScale(t, [&](auto& v) { v.x = value; });
-}
-void TransformExtension::SetLocalScaleY(const Transform& t, float value) {
-  EditScale(t, [&](auto& v) { v.y = value; });
-}
-void TransformExtension::SetLocalScaleZ(const Transform& t, float value) {
-  EditScale(t, [&](auto& v) { v.z = value; });
-}
 
 int TransformExtension::GetActiveChildCount(const Transform& t) {
   return int(
@@ -116,25 +40,6 @@ void TransformExtension::SetChildrenLayer(const Transform& t, const std::optiona
   }
 }
 
-rt::Ref<rt::LuaTable> TransformExtension::GetLuaTable(const Transform& t, const Name& name) {
-  return SceneObjectExtension::GetLuaTable(t->GetSceneObject(), name);
-}
-TransformExtension::Tables TransformExtension::GetLuaTables(const Transform& t, const Name& name) {
-  return SceneObjectExtension::GetLuaTables(t->GetSceneObject(), name);
-}
-rt::Ref<rt::LuaTable> TransformExtension::GetLuaTableInChildren(const Transform& t, const Name& name) {
-  return SceneObjectExtension::GetLuaTableInChildren(t->GetSceneObject(), name, false);
-}
-TransformExtension::Tables TransformExtension::GetLuaTablesInChildren(const Transform& t, const Name& name) {
-  return SceneObjectExtension::GetLuaTablesInChildren(t->GetSceneObject(), name, false);
-}
-rt::Ref<rt::LuaTable> TransformExtension::GetLuaTableInParent(const Transform& t, const Name& name) {
-  return SceneObjectExtension::GetLuaTableInParent(t->GetSceneObject(), name, false);
-}
-TransformExtension::Tables TransformExtension::GetLuaTablesInParent(const Transform& t, const Name& name) {
-  return SceneObjectExtension::GetLuaTablesInParent(t->GetSceneObject(), name, false);
-}
-
 bool TransformExtension::IsInCamera(const Transform& t, float width, float height, rt::Vector2 anchor,
                                     const rt::Ref<rt::Camera>& camera) {
   const float h = camera->GetOrthographicSize(), w = h * camera->GetAspect();
@@ -150,19 +55,6 @@ void RectTransformExtension::CopyFrom(const Rect& t, const Rect& other) {
   t->SetSizeDelta(other->GetSizeDelta());
   t->SetAnchoredPosition3D(other->GetAnchoredPosition3D());
 }
-
-void RectTransformExtension::SetLeft(const Rect& t, float left) { t->SetOffsetMin({left, t->GetOffsetMin().y}); }
-void RectTransformExtension::SetRight(const Rect& t, float right) { t->SetOffsetMax({-right, t->GetOffsetMax().y}); }
-void RectTransformExtension::SetTop(const Rect& t, float top) { t->SetOffsetMax({t->GetOffsetMax().x, -top}); }
-void RectTransformExtension::SetBottom(const Rect& t, float bottom) { t->SetOffsetMin({t->GetOffsetMin().x, bottom}); }
-void RectTransformExtension::SetAnchoredX(const Rect& t, float x) {
-  t->SetAnchoredPosition({x, t->GetAnchoredPosition().y});
-}
-void RectTransformExtension::SetAnchoredY(const Rect& t, float y) {
-  t->SetAnchoredPosition({t->GetAnchoredPosition().x, y});
-}
-void RectTransformExtension::SetWidth(const Rect& t, float x) { t->SetSizeDelta({x, t->GetSizeDelta().y}); }
-void RectTransformExtension::SetHeight(const Rect& t, float y) { t->SetSizeDelta({t->GetSizeDelta().x, y}); }
 
 rt::Rect RectTransformExtension::GetScreenRect(const Rect& t) {
   const auto canvas = t->GetRoot()->GetComponent<rt::Canvas>();

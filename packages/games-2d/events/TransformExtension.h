@@ -13,28 +13,28 @@ class TransformExtension {
   using Transform = rt::Ref<rt::Transform>;
 
   // These set single coordinates in the world and keep the others.
-  static void SetX(const Transform& t, float value);
-  static void SetY(const Transform& t, float value);
-  static void SetZ(const Transform& t, float value);
-  static void SetXY(const Transform& t, float x, float y);
+  static void SetX(const Transform& t, float value) { EditPosition(t, &rt::Vector3::x, value); }
+  static void SetY(const Transform& t, float value) { EditPosition(t, &rt::Vector3::y, value); }
+  static void SetZ(const Transform& t, float value) { EditPosition(t, &rt::Vector3::z, value); }
+  static void SetXY(const Transform& t, float x, float y) { t->SetPosition({x, y, t->GetPosition().z}); }
   static void SetXY(const Transform& t, rt::Vector2 xy) { SetXY(t, xy.x, xy.y); }
-  static void SetXZ(const Transform& t, float x, float z);
+  static void SetXZ(const Transform& t, float x, float z) { t->SetPosition({x, t->GetPosition().y, z}); }
   static void SetXZ(const Transform& t, rt::Vector2 xz) { SetXZ(t, xz.x, xz.y); }
   static void SetXZ(const Transform& t, rt::Vector3 position) { SetXZ(t, position.x, position.z); }
   static void SetXYZ(const Transform& t, float x, float y, float z) { t->SetPosition({x, y, z}); }
   // These set the local position, the local angles in degrees, and the local scale.
-  static void SetLocalX(const Transform& t, float value);
-  static void SetLocalY(const Transform& t, float value);
-  static void SetLocalZ(const Transform& t, float value);
-  static void SetLocalXY(const Transform& t, float x, float y);
+  static void SetLocalX(const Transform& t, float value) { EditLocalPosition(t, &rt::Vector3::x, value); }
+  static void SetLocalY(const Transform& t, float value) { EditLocalPosition(t, &rt::Vector3::y, value); }
+  static void SetLocalZ(const Transform& t, float value) { EditLocalPosition(t, &rt::Vector3::z, value); }
+  static void SetLocalXY(const Transform& t, float x, float y) { t->SetLocalPosition({x, y, t->GetLocalPosition().z}); }
   static void SetLocalXYZ(const Transform& t, float x, float y, float z) { t->SetLocalPosition({x, y, z}); }
-  static void SetLocalAngleX(const Transform& t, float value);
-  static void SetLocalAngleY(const Transform& t, float value);
-  static void SetLocalAngleZ(const Transform& t, float value);
+  static void SetLocalAngleX(const Transform& t, float value) { EditLocalEulerAngles(t, &rt::Vector3::x, value); }
+  static void SetLocalAngleY(const Transform& t, float value) { EditLocalEulerAngles(t, &rt::Vector3::y, value); }
+  static void SetLocalAngleZ(const Transform& t, float value) { EditLocalEulerAngles(t, &rt::Vector3::z, value); }
   static void SetLocalAngleXYZ(const Transform& t, float x, float y, float z) { t->SetLocalEulerAngles({x, y, z}); }
-  static void SetLocalScaleX(const Transform& t, float value);
-  static void SetLocalScaleY(const Transform& t, float value);
-  static void SetLocalScaleZ(const Transform& t, float value);
+  static void SetLocalScaleX(const Transform& t, float value) { EditLocalScale(t, &rt::Vector3::x, value); }
+  static void SetLocalScaleY(const Transform& t, float value) { EditLocalScale(t, &rt::Vector3::y, value); }
+  static void SetLocalScaleZ(const Transform& t, float value) { EditLocalScale(t, &rt::Vector3::z, value); }
   static void SetLocalScaleXYZ(const Transform& t, float x, float y, float z) { t->SetLocalScale({x, y, z}); }
 
   // Counts the children that are switched on themselves, whatever their parents are.
@@ -54,12 +54,24 @@ class TransformExtension {
   using Name = SceneObjectExtension::Name;
   using Table = SceneObjectExtension::Table;
   using Tables = SceneObjectExtension::Tables;
-  static Table GetLuaTable(const Transform& t, const Name& name);
-  static Tables GetLuaTables(const Transform& t, const Name& name);
-  static Table GetLuaTableInChildren(const Transform& t, const Name& name);
-  static Tables GetLuaTablesInChildren(const Transform& t, const Name& name);
-  static Table GetLuaTableInParent(const Transform& t, const Name& name);
-  static Tables GetLuaTablesInParent(const Transform& t, const Name& name);
+  static Table GetLuaTable(const Transform& t, const Name& name) {
+    return SceneObjectExtension::GetLuaTable(t->GetSceneObject(), name);
+  }
+  static Tables GetLuaTables(const Transform& t, const Name& name) {
+    return SceneObjectExtension::GetLuaTables(t->GetSceneObject(), name);
+  }
+  static Table GetLuaTableInChildren(const Transform& t, const Name& name) {
+    return SceneObjectExtension::GetLuaTableInChildren(t->GetSceneObject(), name, false);
+  }
+  static Tables GetLuaTablesInChildren(const Transform& t, const Name& name) {
+    return SceneObjectExtension::GetLuaTablesInChildren(t->GetSceneObject(), name, false);
+  }
+  static Table GetLuaTableInParent(const Transform& t, const Name& name) {
+    return SceneObjectExtension::GetLuaTableInParent(t->GetSceneObject(), name, false);
+  }
+  static Tables GetLuaTablesInParent(const Transform& t, const Name& name) {
+    return SceneObjectExtension::GetLuaTablesInParent(t->GetSceneObject(), name, false);
+  }
 
   // Tells whether an orthographic camera sees a box of that size, whose anchor (a share of the size) is the transform.
   // Touching its edge is enough.
@@ -87,6 +99,18 @@ class TransformExtension {
   }
 
  private:
+  // Changes one coordinate of a vector of the transform.
+  template <auto get, auto set>
+  static void Edit(const Transform& t, float rt::Vector3::*coordinate, float value) {
+    rt::Vector3 vector = ((*t).*get)();
+    vector.*coordinate = value;
+    ((*t).*set)(vector);
+  }
+  static constexpr auto EditPosition = &Edit<&rt::Transform::GetPosition, &rt::Transform::SetPosition>;
+  static constexpr auto EditLocalPosition = &Edit<&rt::Transform::GetLocalPosition, &rt::Transform::SetLocalPosition>;
+  static constexpr auto EditLocalEulerAngles =
+      &Edit<&rt::Transform::GetLocalEulerAngles, &rt::Transform::SetLocalEulerAngles>;
+  static constexpr auto EditLocalScale = &Edit<&rt::Transform::GetLocalScale, &rt::Transform::SetLocalScale>;
   template <class T>
   static rt::Ref<T> FindNamed(const Transform& t, const std::string& name, bool includeInactive) {
     for (rt::Ref<T>& component : t->template GetComponentsInChildren<T>(includeInactive)) {
@@ -103,14 +127,14 @@ class RectTransformExtension {
   // Copies placement, size and scale.
   static void CopyFrom(const Rect& t, const Rect& other);
   // These set the distance of an edge from its anchor, counted inwards.
-  static void SetLeft(const Rect& t, float left);
-  static void SetRight(const Rect& t, float right);
-  static void SetTop(const Rect& t, float top);
-  static void SetBottom(const Rect& t, float bottom);
-  static void SetAnchoredX(const Rect& t, float x);
-  static void SetAnchoredY(const Rect& t, float y);
-  static void SetWidth(const Rect& t, float x);
-  static void SetHeight(const Rect& t, float y);
+  static void SetLeft(const Rect& t, float left) { t->SetOffsetMin({left, t->GetOffsetMin().y}); }
+  static void SetRight(const Rect& t, float right) { t->SetOffsetMax({-right, t->GetOffsetMax().y}); }
+  static void SetTop(const Rect& t, float top) { t->SetOffsetMax({t->GetOffsetMax().x, -top}); }
+  static void SetBottom(const Rect& t, float bottom) { t->SetOffsetMin({t->GetOffsetMin().x, bottom}); }
+  static void SetAnchoredX(const Rect& t, float x) { t->SetAnchoredPosition({x, t->GetAnchoredPosition().y}); }
+  static void SetAnchoredY(const Rect& t, float y) { t->SetAnchoredPosition({t->GetAnchoredPosition().x, y}); }
+  static void SetWidth(const Rect& t, float x) { t->SetSizeDelta({x, t->GetSizeDelta().y}); }
+  static void SetHeight(const Rect& t, float y) { t->SetSizeDelta({t->GetSizeDelta().x, y}); }
   // Returns the element's pixels on the screen. Its root must be a canvas.
   static rt::Rect GetScreenRect(const Rect& t);
 };

@@ -160,8 +160,6 @@ bool ErrorLogger::FlushLogs(Work& work) {
   }
 }
 
-void ErrorLogger::CleanOldLogs() { CleanOldLogs(GetLogDir()); }
-
 // The names tell when the files were begun, and are listed in their order.
 void ErrorLogger::CleanOldLogs(const std::string& folder) {
   try {

@@ -37,7 +37,7 @@ class ErrorLogger : public rt::Object {
   void Dispose();
 
   static std::string GetLogDir();
-  static void CleanOldLogs();
+  static void CleanOldLogs() { CleanOldLogs(GetLogDir()); }
 
  private:
   // What the thread works on. It outlives the logger where the disk holds the thread up.

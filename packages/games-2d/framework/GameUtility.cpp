@@ -126,7 +126,6 @@ std::vector<rt::Ref<rt::Canvas>> FindEnabledCanvases() {
 
 std::string GameUtility::FormatToEnginePath(std::string path) { return Replace(std::move(path), '\\', '/'); }
 std::string GameUtility::FormatToSysFilePath(std::string path) { return Replace(std::move(path), '/', '\\'); }
-std::string GameUtility::Normalize(std::string path) { return FormatToEnginePath(std::move(path)); }
 
 std::optional<std::string> GameUtility::FullPathToAssetPath(const std::string& fullPath) {
   const std::string path = FormatToEnginePath(fullPath);

@@ -28,7 +28,7 @@ class GameUtility {
   // These turn all separators into slashes, into backslashes, and into those of the platform.
   static std::string FormatToEnginePath(std::string path);
   static std::string FormatToSysFilePath(std::string path);
-  static std::string Normalize(std::string path);
+  static std::string Normalize(std::string path) { return FormatToEnginePath(std::move(path)); }
   // Turns a path inside the app's data folder into one that begins with "Assets". Returns none for any other path.
   static std::optional<std::string> FullPathToAssetPath(const std::string& fullPath);
   // Returns the ending with its dot, in lower case.

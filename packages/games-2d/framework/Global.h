@@ -12,10 +12,10 @@ namespace GameEngine::Framework::Scripts {
 class ErrorLogger;
 }
 namespace Kestrum::Framework::Launcher {
-class ILaunchProcedure;
+class BasicLaunchProcedure;
 }
 namespace Kestrum::Log {
-class ILog;
+class LogImpl;
 }
 
 namespace Kestrum::Framework::App {
@@ -46,8 +46,8 @@ class Global {
     float soundEffectVolume = 1;
   };
 
-  static rt::Ref<::Kestrum::Log::ILog> Log;
-  static inline rt::Ref<::Kestrum::Framework::Launcher::ILaunchProcedure> LaunchProcedure;
+  static rt::Ref<::Kestrum::Log::LogImpl> Log;
+  static inline rt::Ref<::Kestrum::Framework::Launcher::BasicLaunchProcedure> LaunchProcedure;
   static inline bool isBundle = false;          // games come as bundles, not as the folders of a developer
   static inline bool isInitialization = false;  // the framework was launched and has not ended since
   // Whoever wants a crash log makes its writer and puts it here. Game statuses are then written there too.

@@ -3,7 +3,7 @@
 
 #include "foundation/union/WorldGameData.h"
 #include "foundation/union/launcher/IFrameworkLauncher.h"
-#include "services-2d/log/ILog.h"
+#include "services-2d/log/DefaultLogFactory.h"
 
 namespace Kestrum::E2d::Launcher {
 

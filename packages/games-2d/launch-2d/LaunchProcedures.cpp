@@ -8,8 +8,7 @@
 
 namespace Kestrum::Framework::Launcher {
 
-RT_CLASS(ILaunchProcedure);
-RT_CLASS(BasicLaunchProcedure, RT_BASES(ILaunchProcedure));
+RT_CLASS(BasicLaunchProcedure);
 RT_CLASS(BundleLaunchProcedure, RT_BASES(BasicLaunchProcedure));
 RT_CLASS(DevModeLaunchProcedure, RT_BASES(BasicLaunchProcedure));
 

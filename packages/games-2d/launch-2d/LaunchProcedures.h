@@ -26,28 +26,20 @@ struct SpecialProjectCodes {
 };
 
 // Says where 2D sub-apps come from: it fills the places that SubAppSystem has for that.
-class ILaunchProcedure : public rt::Interface {
- public:
-  RT_INTERFACE(ILaunchProcedure)
-  virtual std::optional<std::string> GetProjectCode() const = 0;
-  virtual void BuildStartup() = 0;
-  virtual void Launch() = 0;
-};
-
-class BasicLaunchProcedure : public rt::Object, public ILaunchProcedure {
+class BasicLaunchProcedure : public rt::Object {
   RT_OBJECT(BasicLaunchProcedure)
-  void BuildStartup() override { Build(); }
+  virtual std::optional<std::string> GetProjectCode() const { return {}; }
+  void BuildStartup() { Build(); }
+  virtual void Launch() {}
 
  protected:
   virtual void Build() = 0;
 };
+using ILaunchProcedure = BasicLaunchProcedure;
 
 // For installed sub-apps and those in the application package.
 class BundleLaunchProcedure : public BasicLaunchProcedure {
   RT_OBJECT(BundleLaunchProcedure)
-  std::optional<std::string> GetProjectCode() const override { return {}; }
-  void Launch() override {}
-
  protected:
   void Build() override;
 };
@@ -57,7 +49,6 @@ class DevModeLaunchProcedure : public BasicLaunchProcedure {
   RT_OBJECT(DevModeLaunchProcedure)
   static constexpr const char* NAME = "__dev__";
   std::optional<std::string> GetProjectCode() const override { return NAME; }
-  void Launch() override {}
 
  protected:
   void Build() override;

@@ -18,7 +18,7 @@
 namespace Kestrum::Framework::Launcher {
 
 RT_CLASS(BundlePreloadingResLoader, RT_BASES(SubAppSys::ISubAppResPreloader));
-RT_CLASS(DevModePreloadingResLoader, RT_BASES(SubAppSys::ISubAppResPreloader));
+RT_CLASS(DevModePreloadingResLoader, RT_BASES(BundlePreloadingResLoader));
 
 using ::Kestrum::App::BuildInModulesCtrl;
 using ::Kestrum::App::CacheModulesCtrl;
@@ -70,11 +70,11 @@ rt::Task<> BundlePreloadingResLoader::UnloadAll(rt::Ref<SubAppSys::SubApp> subAp
 }
 
 rt::Task<> DevModePreloadingResLoader::Preload(rt::Ref<SubAppSys::SubApp> subApp) {
-  return IsDeveloped(subApp) ? rt::Task<>::Completed() : _bundleLoader->Preload(subApp);
+  return IsDeveloped(subApp) ? rt::Task<>::Completed() : BundlePreloadingResLoader::Preload(subApp);
 }
 
 rt::Task<> DevModePreloadingResLoader::UnloadAll(rt::Ref<SubAppSys::SubApp> subApp) {
-  if (!IsDeveloped(subApp)) return _bundleLoader->UnloadAll(subApp);
+  if (!IsDeveloped(subApp)) return BundlePreloadingResLoader::UnloadAll(subApp);
   ClearTweens();
   if (std::exchange(_firstLoad, false)) {
     rt::Assets::ClearCatalogs();

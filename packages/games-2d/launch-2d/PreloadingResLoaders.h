@@ -14,7 +14,7 @@ class BundlePreloadingResLoader : public rt::Object, public SubAppSys::ISubAppRe
 };
 
 // What a developer works on needs no preparation; all else is as above.
-class DevModePreloadingResLoader : public rt::Object, public SubAppSys::ISubAppResPreloader {
+class DevModePreloadingResLoader : public BundlePreloadingResLoader {
   RT_OBJECT(DevModePreloadingResLoader)
   rt::Task<> Preload(rt::Ref<SubAppSys::SubApp> subApp) override;
   // The first time all catalogs go.
@@ -22,7 +22,6 @@ class DevModePreloadingResLoader : public rt::Object, public SubAppSys::ISubAppR
   static void ClearEverything();
 
  private:
-  const rt::Ref<BundlePreloadingResLoader> _bundleLoader = rt::New<BundlePreloadingResLoader>();
   rt::Ref<rt::Catalog> _resLocator;
 };
 

@@ -18,7 +18,7 @@
 namespace Kestrum::Framework::Launcher {
 
 RT_CLASS(BundleSubAppLoader, RT_BASES(SubAppSys::ISubAppLoader));
-RT_CLASS(DevModeSubAppLoader, RT_BASES(SubAppSys::ISubAppLoader));
+RT_CLASS(DevModeSubAppLoader, RT_BASES(BundleSubAppLoader));
 
 using Files = ::Kestrum::App::SubAppManageUtil;
 using SubAppSys::SubAppLaunchArgs;
@@ -104,7 +104,7 @@ rt::Task<SubAppRef> BundleSubAppLoader::LoadAsyncByPath(std::string, std::string
 }
 
 SubAppRef DevModeSubAppLoader::Load(const std::string& id, SubAppLaunchMode mode) {
-  if (id != SpecialProjectCodes::DevMode) return _bundleLoader->Load(id, mode);
+  if (id != SpecialProjectCodes::DevMode) return BundleSubAppLoader::Load(id, mode);
   if (rt::Directory::Exists(kConfigFolder)) return MakeDeveloped(id, kConfigFolder, mode);
   const std::string module = ::Kestrum::App::AppConfig::GetApp()->GetString("moduleName", "");
   return MakeDeveloped(id, "Assets/MainGame/" + module + "/Config", mode);
@@ -112,17 +112,17 @@ SubAppRef DevModeSubAppLoader::Load(const std::string& id, SubAppLaunchMode mode
 
 SubAppRef DevModeSubAppLoader::LoadByPath(const std::string& id, const std::string& path, SubAppLaunchMode mode) {
   Framework::App::Global::isBundle = path != SpecialProjectCodes::DevMode;
-  return Framework::App::Global::isBundle ? _bundleLoader->LoadByPath(id, path, mode)
+  return Framework::App::Global::isBundle ? BundleSubAppLoader::LoadByPath(id, path, mode)
                                           : MakeDeveloped(id, kConfigFolder, mode);
 }
 
 rt::Task<SubAppRef> DevModeSubAppLoader::LoadAsync(std::string id, SubAppLaunchMode mode) {
   if (id == SpecialProjectCodes::DevMode) co_return Load(id, mode);
-  co_return co_await _bundleLoader->LoadAsync(id, mode);
+  co_return co_await BundleSubAppLoader::LoadAsync(id, mode);
 }
 rt::Task<SubAppRef> DevModeSubAppLoader::LoadAsyncByPath(std::string id, std::string path, SubAppLaunchMode mode) {
   if (path == SpecialProjectCodes::DevMode) co_return LoadByPath(id, path, mode);
-  co_return co_await _bundleLoader->LoadAsyncByPath(id, path, mode);
+  co_return co_await BundleSubAppLoader::LoadAsyncByPath(id, path, mode);
 }
 
 }  // namespace Kestrum::Framework::Launcher

@@ -19,19 +19,15 @@ class BundleSubAppLoader : public rt::Object, public SubAppSys::ISubAppLoader {
 };
 
 // Makes the sub-app "__dev__" of the entries in a developer's working folder, and all others as above.
-class DevModeSubAppLoader : public rt::Object, public SubAppSys::ISubAppLoader {
+class DevModeSubAppLoader : public BundleSubAppLoader {
   RT_OBJECT(DevModeSubAppLoader)
   static inline bool noSceneSwitching = false;
 
-  bool IsAsyncLoader() const override { return _bundleLoader->IsAsyncLoader(); }
   SubAppRef Load(const std::string& id, SubAppLaunchMode mode) override;
   // Here the path "__dev__" stands for the working folder. Also sets whether games come as bundles.
   SubAppRef LoadByPath(const std::string& id, const std::string& path, SubAppLaunchMode mode) override;
   rt::Task<SubAppRef> LoadAsync(std::string id, SubAppLaunchMode mode) override;
   rt::Task<SubAppRef> LoadAsyncByPath(std::string id, std::string path, SubAppLaunchMode mode) override;
-
- private:
-  const rt::Ref<BundleSubAppLoader> _bundleLoader = rt::New<BundleSubAppLoader>();
 };
 
 }  // namespace Kestrum::Framework::Launcher

@@ -347,8 +347,6 @@ void LuaManager::CheckFoldScreen() {
 
 // ---- Scripts in memory
 
-rt::Routine LuaManager::ReCacheLua() { return ReCacheLua(m_AssetsMap); }
-
 static rt::Routine CacheMaps(LuaManager::Texts maps) {
   for (const std::string& map : maps) co_yield LuaManager::CacheLua(map);
 }

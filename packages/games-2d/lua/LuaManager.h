@@ -85,7 +85,7 @@ class LuaManager : public Base::Singleton::MonoSingleton<LuaManager>, public App
   // These load the scripts that asset maps list, so that `require` finds them in memory. An asset map is a text asset
   // with a path on each line; without its bundle nothing is loaded. Lists are loaded map by map, and the one that was
   // given last is what the form without arguments loads again.
-  static rt::Routine ReCacheLua();
+  static rt::Routine ReCacheLua() { return ReCacheLua(m_AssetsMap); }
   static rt::Routine ReCacheLua(Texts assetsMaps);
   static rt::Task<> CacheLuas(std::string assetsMapKey, rt::Action<> callback);
   static rt::Task<> CacheLuas(Texts luaAarray, rt::Action<> callback);

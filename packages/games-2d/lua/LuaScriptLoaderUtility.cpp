@@ -109,13 +109,11 @@ rt::Task<> LoadScript(Bundle bundle, std::string inBundle, std::string path, std
 
 // Waits for the task, and logs what has gone wrong unless it is to be kept quiet.
 rt::Task<> Finish(rt::Task<> task, bool isQuiet) {
-  std::exception_ptr error;
   try {
     co_await task;
   } catch (...) {
-    error = std::current_exception();
+    if (!isQuiet) rt::LogError(rt::ToText(std::current_exception()));
   }
-  if (error && !isQuiet) rt::LogError(rt::ToText(error));
 }
 
 }  // namespace

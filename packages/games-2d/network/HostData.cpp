@@ -30,7 +30,6 @@ rt::Box GamePersistHelper::Call(const std::string& method, const std::vector<rt:
   if (!rt::HostApp::Get() || platformSystemClass.empty()) return {};
   return rt::JavaClass(platformSystemClass).CallStatic(method, args);
 }
-void GamePersistHelper::CallStatic(const std::string& method, const std::vector<rt::Box>& args) { Call(method, args); }
 
 bool GamePersistHelper::CallStaticForBool(const std::string& key, bool defaultVal) {
   return CallStatic<bool>("getBoolForKey", {key, defaultVal});

@@ -16,7 +16,7 @@ class GamePersistHelper {
   // The full name of the host's class. An empty one stands for none.
   static std::string platformSystemClass;
 
-  static void CallStatic(const std::string& method, const std::vector<rt::Box>& args);
+  static void CallStatic(const std::string& method, const std::vector<rt::Box>& args) { Call(method, args); }
   template <class T>
   static T CallStatic(const std::string& method, const std::vector<rt::Box>& args) {
     rt::Box answer = Call(method, args);

@@ -78,20 +78,19 @@ std::string GetAuth(const std::string& username, const std::string& password) {
 
 // Runs an operation whose errors are logged and become its result, as `describe` puts them.
 rt::Task<Result> Catch(rt::Task<Result> operation, std::string (*describe)(const std::exception_ptr&)) {
-  std::exception_ptr error;
   try {
     co_return co_await operation;
   } catch (...) {
-    error = std::current_exception();
+    rt::LogError(rt::ToText(std::current_exception()));
+    co_return Result::Failed(describe(std::current_exception()));
   }
-  rt::LogError(rt::ToText(error));
-  co_return Result::Failed(describe(error));
 }
 
 // Asks the server, and throws unless it answers. Redirections are answers too.
 rt::Task<Answer> Ask(std::string method, std::string url, std::string authorization, const char* depth,
-                     rt::Ref<rt::DownloadHandler> handler = nullptr) {
+                     rt::Ref<rt::DownloadHandler> handler = nullptr, std::optional<rt::Bytes> body = {}) {
   const auto request = rt::New<rt::WebRequest>(url, method, handler);
+  if (body) request->SetBody(std::move(*body));
   request->SetHeader("Authorization", authorization);
   if (depth) request->SetHeader("Depth", depth);
   request->SetTimeout(kTimeout);
@@ -102,17 +101,15 @@ rt::Task<Answer> Ask(std::string method, std::string url, std::string authorizat
 }
 
 rt::Task<bool> MakeOne(std::string url, std::string authorization) {
-  std::exception_ptr error;
   try {
     int status = (co_await Ask("PROPFIND", url, authorization, "0"))->GetResponseCode();
     if (status == 404) status = (co_await Ask("MKCOL", url, authorization, nullptr))->GetResponseCode();
     if (status >= 400) rt::LogError(GetStatusName(status));
     co_return status < 400;
   } catch (...) {
-    error = std::current_exception();
+    rt::LogError(rt::ToText(std::current_exception()));
+    co_return false;
   }
-  rt::LogError(rt::ToText(error));
-  co_return false;
 }
 
 // Where the path of an address begins, and where it ends.
@@ -135,15 +132,9 @@ rt::Task<bool> MakeCol(std::string url, std::string authorization) {
 
 rt::Task<Result> Put(std::string path, std::string targetUrl, std::string authorization) {
   // Read aside: it may be large.
-  std::vector<uint8_t> bytes = co_await rt::RunOnWorker([path] { return rt::File::ReadAllBytes(path); });
-  const auto request = rt::New<rt::WebRequest>(targetUrl, "PUT");
-  request->SetBody(std::move(bytes));
-  request->SetHeader("Authorization", authorization);
-  request->SetTimeout(kTimeout);
-  request->SetFollowsRedirections(false);
-  co_await request->Send();
-  const int status = request->GetResponseCode();
-  if (status == 0) throw rt::SocketException(request->GetError());
+  rt::Bytes bytes = co_await rt::RunOnWorker([path] { return rt::File::ReadAllBytes(path); });
+  const Answer answer = co_await Ask("PUT", targetUrl, authorization, nullptr, nullptr, std::move(bytes));
+  const int status = answer->GetResponseCode();
   co_return status < 400 ? Result::Succeed() : Result::Failed(GetStatusName(status));
 }
 

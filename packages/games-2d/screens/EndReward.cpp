@@ -86,7 +86,6 @@ void EndRewardCoinView::Swell(rt::Action<> atTop) {
   steps->Append(Tweens::Scale(GetTransform(), Vector3::One() * 0.3f, 0.15f));
 }
 
-void EndRewardCoinView::show() { Swell(nullptr); }
 void EndRewardCoinView::hide() { GetTransform()->SetLocalScale({}); }
 
 void EndRewardCoinView::addCoinNum(int num) {

@@ -22,7 +22,7 @@ class EndRewardCoinView : public rt::Behaviour {
   rt::Ref<rt::SpriteRenderer> rendererBg;
   int coinNum = 0;
 
-  void show();
+  void show() { Swell(nullptr); }
   void hide();
   // Gives the child so many coins, and has the host keep them.
   void addCoinNum(int num);

@@ -4,7 +4,7 @@
 #include "rendering/corvane/core/GraphicsInfo.h"
 #include "rendering/corvane/rendering/generators/ExecuteAtOnce.h"
 #include "rendering/corvane/rendering/graphics/CommandBufferExtension.h"
-#include "rendering/corvane/rendering/graphics/IRuvikGraphics.h"
+#include "rendering/corvane/rendering/graphics/EngineGraphics.h"
 
 namespace UniverseSimulator {
 

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/core/OrderedMap.h"
 #include "foundation/ksjson/KSJsonObject.h"
-#include "services-2d/configuration/IConfiguration.h"
+#include "services-2d/configuration/ConfigurationBase.h"
 
 namespace Kestrum::App {
 

@@ -13,8 +13,7 @@
 
 namespace Kestrum::App {
 
-RT_CLASS(IBuildInModule);
-RT_CLASS(BuildInModule, RT_BASES(IBuildInModule));
+RT_CLASS(BuildInModule);
 RT_CLASS(WorldBuildInModule, RT_BASES(BuildInModule));
 
 using rt::Path::Combine;

@@ -73,7 +73,7 @@ std::string BuildInModulesCtrl::GetResourceRoot(const std::string& subAppId) {
 }
 
 std::string BuildInModulesCtrl::GetInstallRoot(const std::string& subAppId) {
-  if (const auto module = rt::Cast<BuildInModule>(GetBuildInModule(subAppId))) return module->GetPersistantRoot();
+  if (const auto module = GetBuildInModule(subAppId)) return module->GetPersistantRoot();
   if (!rt::Path::IsFileName(subAppId)) throw rt::ArgumentException("'" + subAppId + "' is no id of a sub-app");
   if (!Info::IsGameDataPath)
     return rt::Path::Combine(SubAppManageUtil::PersistantDataPath, SubAppManageUtil::SUB_APP_FOLDER_NAME, subAppId);

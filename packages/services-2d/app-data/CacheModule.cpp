@@ -111,6 +111,10 @@ rt::Task<> CacheModule::MergeUnlessTaken() {
 }
 
 rt::Task<> CacheModule::Merge() {
+  return ModuleFiles::StartAlone(GetDstResourceRoot(), [this] { return MergeNow(); });
+}
+
+rt::Task<> CacheModule::MergeNow() {
   const VersionInfo update = ReadWaiting();
   if (!update) co_return;
   const std::string from = GetTempResourceRoot(), to = GetDstResourceRoot();

@@ -42,6 +42,7 @@ class CacheModule : public rt::Object {
   VersionInfo ReadWaiting() const;
   bool IsOutdated(const VersionInfo& update) const;
   rt::Task<> MergeUnlessTaken();
+  rt::Task<> MergeNow();
   void DeleteWaiting() const;
 };
 

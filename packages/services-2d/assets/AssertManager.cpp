@@ -17,8 +17,7 @@
 
 namespace Kestrum::Modules::Addressable {
 
-RT_CLASS(IAsset);
-RT_CLASS(AddressableAsset, RT_BASES(IAsset));
+RT_CLASS(AddressableAsset);
 RT_CLASS(AssertManager, RT_FIELD(Name), RT_METHOD(UnloadCatalogIdAssets), RT_METHOD(UnloadFollowSceneAssets),
          RT_METHOD(UnloadManualAssets), RT_METHOD(UnloadAllAsset), RT_METHOD(UnLoadAssets),
          RT_CALL(UnLoadAssets, Self::Keys), RT_METHOD(UnLoadAsset), RT_CALL(UnLoadAsset, std::string),

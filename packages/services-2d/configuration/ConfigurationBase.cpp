@@ -11,11 +11,10 @@ using Text = const std::string&;
 
 namespace Kestrum::Modules::Configurations {
 
-RT_CLASS(IConfiguration, RT_METHOD(Subset), RT_METHOD(IsEmpty), RT_METHOD(ContainsKey), RT_METHOD(GetBoolean),
+RT_CLASS(ConfigurationBase, RT_METHOD(Subset), RT_METHOD(IsEmpty), RT_METHOD(ContainsKey), RT_METHOD(GetBoolean),
          RT_METHOD(GetFloat), RT_METHOD(GetDouble), RT_METHOD(GetInt), RT_METHOD(GetLong),
          RT_OVERLOAD(GetString, std::optional<std::string> (Self::*)(Text)),
          RT_OVERLOAD(GetString, std::string (Self::*)(Text, Text)));
-RT_CLASS(ConfigurationBase, RT_BASES(Self::IConfiguration));
 RT_CLASS(SubsetConfiguration, RT_BASES(Self::ConfigurationBase));
 
 namespace {

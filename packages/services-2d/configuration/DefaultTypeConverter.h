@@ -1,5 +1,5 @@
 #pragma once
-#include "services-2d/configuration/IConfiguration.h"
+#include "services-2d/configuration/ConfigurationBase.h"
 
 namespace Kestrum::Modules::Configurations {
 

@@ -10,23 +10,17 @@
 
 namespace Kestrum::Log {
 
-RT_CLASS(ILog, LINE_METHOD(Debug), LINE_METHOD(Info), LINE_METHOD(Warn), LINE_METHOD(Error), LINE_METHOD(Fatal),
+RT_CLASS(LogImpl, LINE_METHOD(Debug), LINE_METHOD(Info), LINE_METHOD(Warn), LINE_METHOD(Error), LINE_METHOD(Fatal),
          LINE_METHOD(CrashReport), RT_METHOD(IsDebugEnabled), RT_METHOD(IsInfoEnabled), RT_METHOD(IsWarnEnabled),
-         RT_METHOD(IsErrorEnabled), RT_METHOD(IsFatalEnabled));
-RT_CLASS(ILogFactory);
-RT_CLASS(ICrashReportLog);
-RT_CLASS(DefaultLogFactory, RT_BASES(ILogFactory, ICrashReportLog), RT_PROPERTY(Level), RT_PROPERTY(InEngine));
-RT_CLASS(LogImpl, RT_BASES(ILog), RT_GETTER(Name));
+         RT_METHOD(IsErrorEnabled), RT_METHOD(IsFatalEnabled), RT_GETTER(Name));
+RT_CLASS(DefaultLogFactory, RT_PROPERTY(Level), RT_PROPERTY(InEngine));
 
-std::string ILog::Join(const rt::Box& message, const std::exception_ptr& error) {
+LogImpl::LogImpl(std::string name, const rt::Ref<DefaultLogFactory>& factory)
+    : name(std::move(name)), _factory(factory) {}
+
+std::string LogImpl::Join(const rt::Box& message, const std::exception_ptr& error) {
   return message.ToString() + " Exception:" + (error ? rt::ToText(error) : "");
 }
-
-rt::Ref<ILog> DefaultLogFactory::GetLogger(const rt::Type& type) {
-  return GetOrMake(std::string(type.GetFullName()), type.GetName());
-}
-
-rt::Ref<ILog> DefaultLogFactory::GetLogger(const std::string& name) { return GetOrMake(name, name); }
 
 rt::Ref<ILog> DefaultLogFactory::GetOrMake(const std::string& key, std::string_view name) {
   std::lock_guard guard(_lock);
@@ -61,25 +55,6 @@ std::string LogImpl::Format(const rt::Box& message, std::string_view level) cons
 bool LogImpl::IsEnabled(Level level) const {
   rt::Ref<DefaultLogFactory> factory = _factory.Lock();
   return factory && factory->GetLevel() <= level;
-}
-
-void LogImpl::Debug(const rt::Box& message) {
-  if (IsDebugEnabled()) Write(Level::DEBUG, message);
-}
-void LogImpl::Info(const rt::Box& message) {
-  if (IsInfoEnabled()) Write(Level::INFO, message);
-}
-void LogImpl::Warn(const rt::Box& message) {
-  if (IsWarnEnabled()) Write(Level::WARN, message);
-}
-void LogImpl::Error(const rt::Box& message) {
-  if (IsErrorEnabled()) Write(Level::ERROR, message);
-}
-void LogImpl::Fatal(const rt::Box& message) {
-  if (IsFatalEnabled()) Write(Level::FATAL, message);
-}
-void LogImpl::CrashReport(const rt::Box& message) {
-  if (IsCrashReportEnabled()) Write(Level::CrashReport, message);
 }
 
 void LogImpl::Write(Level kind, const rt::Box& message) const {

@@ -13,8 +13,7 @@ using Text = const std::string&;
 }
 namespace Kestrum::Prefs {
 
-RT_CLASS(IFactory, RT_METHOD(Create));
-RT_CLASS(AbstractFactory, RT_BASES(IFactory));
+RT_CLASS(AbstractFactory, RT_METHOD(Create));
 RT_CLASS(Preferences, RT_PROPERTY(Name), RT_METHOD(GetPreferences), RT_METHOD(GetGlobalPreferences), RT_METHOD(SaveAll),
          RT_METHOD(ContainsKey), RT_METHOD(Remove), RT_METHOD(RemoveAll), RT_METHOD(Save), RT_METHOD(Delete),
          RT_OVERLOAD(GetString, std::optional<std::string> (Self::*)(Text)),

@@ -7,18 +7,14 @@ namespace Kestrum::Prefs {
 
 class Preferences;
 
-class IFactory : public rt::Interface {
- public:
-  RT_INTERFACE(IFactory)
-  virtual rt::Ref<Preferences> Create(const std::string& name) = 0;
-};
-
 // What the factories of both kinds of stores share. Their stores are enciphered unless the encryptor is set to none
 // after construction.
-class AbstractFactory : public rt::Object, public IFactory {
+class AbstractFactory : public rt::Object {
   RT_OBJECT(AbstractFactory)
   // For none, the default serializer and the default encryptor are taken.
   explicit AbstractFactory(rt::Ref<ISerializer> serializer = nullptr, rt::Ref<IEncryptor> encryptor = nullptr);
+
+  virtual rt::Ref<Preferences> Create(const std::string& name) = 0;
 
   const rt::Ref<IEncryptor>& GetEncryptor() const { return encryptor; }
   void SetEncryptor(rt::Ref<IEncryptor> value) { encryptor = std::move(value); }
@@ -29,6 +25,7 @@ class AbstractFactory : public rt::Object, public IFactory {
   rt::Ref<IEncryptor> encryptor;
   rt::Ref<ISerializer> serializer;
 };
+using IFactory = AbstractFactory;
 
 // A small named store of values that survives restarts, and the registry of all such stores. Main thread only.
 //

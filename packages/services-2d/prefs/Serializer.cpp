@@ -9,10 +9,8 @@
 
 namespace Kestrum::Prefs {
 
-RT_CLASS(ITypeEncoder, RT_PROPERTY(Priority));
-RT_CLASS(ISerializer);
-RT_CLASS(DefaultSerializer, RT_BASES(ISerializer));
-RT_CLASS(TypeEncoder, RT_BASES(ITypeEncoder));
+RT_CLASS(TypeEncoder, RT_PROPERTY(Priority));
+RT_CLASS(DefaultSerializer);
 RT_CLASS(PrimitiveTypeEncoder, RT_BASES(TypeEncoder));
 RT_CLASS(VersionTypeEncoder, RT_BASES(TypeEncoder));
 RT_CLASS(JsonTypeEncoder, RT_BASES(TypeEncoder));

@@ -6,34 +6,29 @@
 namespace Kestrum::Prefs {
 
 // Turns values of some types into texts and back. The serializer asks those with a higher priority first.
-class ITypeEncoder : public rt::Interface {
- public:
-  RT_INTERFACE(ITypeEncoder)
-  virtual int GetPriority() const = 0;
-  virtual void SetPriority(int priority) = 0;
+class TypeEncoder : public rt::Object {
+  RT_OBJECT(TypeEncoder)
+  explicit TypeEncoder(int priority) : priority(priority) {}
+  int GetPriority() const { return priority; }
+  void SetPriority(int value) { priority = value; }
   virtual bool IsSupport(const rt::Type& type) = 0;
   virtual std::string Encode(const rt::Box& value) = 0;
   virtual rt::Box Decode(const rt::Type& type, const std::string& input) = 0;
-};
 
-class ISerializer : public rt::Interface {
- public:
-  RT_INTERFACE(ISerializer)
-  virtual void AddTypeEncoder(const rt::Ref<ITypeEncoder>& encoder) = 0;
-  virtual void RemoveTypeEncoder(const rt::Ref<ITypeEncoder>& encoder) = 0;
-  virtual rt::Box Deserialize(const std::string& input, const rt::Type& type) = 0;
-  virtual std::string Serialize(const rt::Box& value) = 0;
+ private:
+  int priority;
 };
+using ITypeEncoder = TypeEncoder;
 
 // Takes the result of the first encoder that supports the type and does not throw; without one it throws
 // NotSupportedException. It begins with the three encoders below, and is usable on any thread.
-class DefaultSerializer : public rt::Object, public ISerializer {
+class DefaultSerializer : public rt::Object {
   RT_OBJECT(DefaultSerializer)
   DefaultSerializer();
-  void AddTypeEncoder(const rt::Ref<ITypeEncoder>& encoder) override;
-  void RemoveTypeEncoder(const rt::Ref<ITypeEncoder>& encoder) override;
-  rt::Box Deserialize(const std::string& input, const rt::Type& type) override;
-  std::string Serialize(const rt::Box& value) override;
+  void AddTypeEncoder(const rt::Ref<ITypeEncoder>& encoder);
+  void RemoveTypeEncoder(const rt::Ref<ITypeEncoder>& encoder);
+  rt::Box Deserialize(const std::string& input, const rt::Type& type);
+  std::string Serialize(const rt::Box& value);
 
  private:
   // Returns true once `use` has succeeded with an encoder of the type.
@@ -43,17 +38,7 @@ class DefaultSerializer : public rt::Object, public ISerializer {
   std::recursive_mutex _lock;  // an encoder may ask the serializer for the parts of its value
   std::vector<rt::Ref<ITypeEncoder>> encoders;
 };
-
-// What encoders share: their priority.
-class TypeEncoder : public rt::Object, public ITypeEncoder {
-  RT_OBJECT(TypeEncoder)
-  explicit TypeEncoder(int priority) : priority(priority) {}
-  int GetPriority() const override { return priority; }
-  void SetPriority(int value) override { priority = value; }
-
- private:
-  int priority;
-};
+using ISerializer = DefaultSerializer;
 
 // Truth values, characters, numbers, date-times and texts in a form that reads back the same in every language, and
 // enumerations by their names.

@@ -24,16 +24,9 @@ class Request {
   // An answer that is still to come. Code is the HTTP status; 997 timed out, 998 no answer, 999 a body that could not
   // be built. The business server's: 0 for success, else its own status, 990 timed out, 999 no usable answer.
   template <class T>
-  class IResponse : public virtual ::Kestrum::App::Util::IYieldableAndAwaitable {
-   public:
-    RT_TEMPLATE_RECORD(IResponse, RT_BASES(::Kestrum::App::Util::IYieldableAndAwaitable))
-    virtual int GetCode() const = 0;
-    virtual T GetResult() const = 0;
-    // Returns the error with which the request failed, or null after a success.
-    virtual std::exception_ptr GetException() const = 0;
-  };
-  using TextResponse = rt::Ref<IResponse<std::string>>;
-  using JsonResponse = rt::Ref<IResponse<rt::Ref<KSJsonObject>>>;
+  using IResponse = ::ZQV::Request::IResponse<T>;
+  using TextResponse = ::ZQV::Request::TextResponse;
+  using JsonResponse = ::ZQV::Request::JsonResponse;
 
   // Makes requests that are answered with an R. The awaitable forms end with the response, and wrong arguments fail
   // their task.

@@ -97,7 +97,7 @@ bool BundleSubAppManager::IsForceValid(const std::string& id) {
 }
 
 Files::VersionInfo BundleSubAppManager::GetSubAppVersionInfo(const std::string& id) {
-  const auto module = rt::Cast<BuildInModule>(BuildInModulesCtrl::GetBuildInModule(id));
+  const auto module = BuildInModulesCtrl::GetBuildInModule(id);
   if (!module || CacheModulesCtrl::IsCacheModule(id)) return ReadMergedRecord(id, GetSubAppResourceRoot(id));
   module->UpdateVersion();
   return module->GetVersion();

@@ -5,7 +5,6 @@
 #include "engine/scene/KeepForApp.h"
 #include "foundation/core3d/Core3DUtils.h"
 #include "foundation/core3d/natives/NativeCallbackInterface.h"
-#include "foundation/union/DidavUrezi.h"
 #include "foundation/union/DizerUzevudu.h"
 #include "foundation/union/natives/GameStatusSender.h"
 #include "services/ads/Ads.h"

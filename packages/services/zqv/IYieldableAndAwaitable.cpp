@@ -3,11 +3,11 @@
 #include <atomic>
 #include <memory>
 
-#include "engine/core/Describe.h"
+#include "engine/core/DescribeCalls.h"
 
 namespace ZQV {
 
-RT_CLASS(IYieldableAndAwaitable);
+RT_CLASS(IYieldableAndAwaitable, RT_METHOD(AddComplete), RT_METHOD(RemoveComplete), RT_METHOD(IsDone));
 RT_CLASS(IYieldableAndAwaitableVoidResult);
 RT_CLASS(IYieldableAndAwaitableResult);
 RT_CLASS(GeneralYielder, RT_BASES(rt::CustomWait));

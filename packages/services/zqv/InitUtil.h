@@ -24,6 +24,11 @@ class InitUtil {
     if (!object) [[unlikely]]
       ReportNull(moduleName, fieldName);
   }
+  // Puts in place what the service uses, unless somebody else has.
+  template <class T>
+  static void SetIfAbsent(rt::Ref<T>& place, rt::Ref<T> object) {
+    if (!place) place = std::move(object);
+  }
 
  private:
   static bool Start(bool& initialized, const char* moduleName);

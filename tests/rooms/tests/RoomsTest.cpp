@@ -65,7 +65,7 @@ const std::map<std::string, const char*> kNothingToLeave = {
      "BasicDestroyable EngineCamera EngineObject EventSystem IAsset IAudioControl IAudioPlaybackInfo IBuildInModule "
      "ICommonWaveGenerator ICreateEntityController ICreateStageModule IDownloadDetail IDownloadEntry IEngineListener "
      "IEntityValueProperty IFrameworkLauncher ILoaderQueue IMeshEntity IQuest IQuestConf IRawWrapper IReferenceType "
-     "IReferenceTypeOf IRegion IRSBaseRenderer IRuvikCamera ISavable ISaveWithOrder ISequencePlaybackInfo "
+     "IReferenceTypeOf IRegion IRSBaseRenderer ISavable ISaveWithOrder ISequencePlaybackInfo "
      "ISimpleAnimiationAlphaAdaptor ISubAppDownloadDetail ISwitchSession ITimebasedInstruction ITrigger ITypeEncoder "
      "KSVariables PoolObject ScriptReference Serializer StateParameter Stream TLuaBehaviour Variable"},
     {"are set anew for each game or scene",

@@ -1,7 +1,6 @@
 #include "foundation/core3d/back-job-system/BackgroundJobWaiter.h"
 
 #include "engine/core/Describe.h"
-#include "engine/tasks/Threads.h"
 #include "engine/tasks/Time.h"
 
 namespace Kestrum::Zaziv::Core3D {

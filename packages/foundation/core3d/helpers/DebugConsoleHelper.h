@@ -1,11 +1,27 @@
 #pragma once
+#include <functional>
 #include <string>
 #include <vector>
 
 #include "engine/core/Box.h"
 #include "engine/core/Delegate.h"
+#include "engine/core/Describe.h"
 
 namespace Kestrum::Zaziv::Core3D {
+
+// A value that the debug console works on, by description.
+template <class T>
+class DebugValue : public rt::Object {
+ public:
+  DebugValue(std::function<T()> get, std::function<void(T)> set) : _get(std::move(get)), _set(std::move(set)) {}
+  T GetValue() const { return _get(); }
+  void SetValue(T value) { _set(value); }
+  RT_TEMPLATE_OBJECT(DebugValue, RT_PROPERTY(Value))
+
+ private:
+  const std::function<T()> _get;
+  const std::function<void(T)> _set;
+};
 
 // One line of the debug console: a button that calls a method, or a field that shows and changes a property.
 struct DebugOption {
@@ -20,6 +36,11 @@ struct DebugOption {
 
   // Makes the line for the target's method or property of that name.
   static DebugOption Of(std::string name, std::string category, const rt::Ref<rt::Object>& target, const char* member);
+  // Makes the line for the value that `get` returns.
+  template <class Get, class Set>
+  static DebugOption OfValue(std::string name, std::string category, Get get, Set set) {
+    return Of(std::move(name), std::move(category), rt::New<DebugValue<decltype(get())>>(get, set), "Value");
+  }
 };
 using DebugOptions = std::vector<DebugOption>;
 using SystemInfoGetter = rt::Delegate<rt::Box()>;

@@ -1,10 +1,10 @@
 #pragma once
-#include <algorithm>
 #include <optional>
 
 #include "engine/core/Delegate.h"
 #include "engine/core/OrderedMap.h"
 #include "engine/scene/Component.h"
+#include "foundation/union/CallbackName.h"
 
 namespace Kestrum::Zaziv::Core3D {
 
@@ -20,27 +20,20 @@ class NativeMessageHandler : public rt::Component {
   void InvokeNativeHandler(const std::string& methodName, const std::string& data);
 
  private:
-  struct Name {
-    template <size_t N>
-    consteval Name(const char (&name)[N]) {
-      std::copy_n(name, N, text);
-    }
-    char text[48] = {};
-  };
   // The methods that the description lists under the callbacks' names. Some callbacks have no data.
-  template <Name name>
+  template <CallbackName name>
   void Common(std::optional<std::string> data) {
     InvokeCommonCallback(name.text, data.value_or(""));
   }
-  template <Name name>
+  template <CallbackName name>
   void CommonWithoutData() {
     InvokeCommonCallback(name.text, "");
   }
-  template <Name name>
+  template <CallbackName name>
   void Native(std::optional<std::string> data) {
     InvokeNativeHandler(name.text, data.value_or(""));
   }
-  template <Name name>
+  template <CallbackName name>
   void NativeWithoutData() {
     InvokeNativeHandler(name.text, "");
   }

@@ -78,8 +78,6 @@ std::string LocalizationHelper::FormatCode(const std::string& code) {
   return code == "zh-hant" || code == "zh-Hant" ? "zht" : code;
 }
 
-std::string LocalizationHelper::UnFormatCode(const std::string& code) { return code == "zht" ? "zh-Hant" : code; }
-
 std::vector<std::string> LocalizationHelper::GetAssetsPathFiles(const std::string& path) {
   using Package = Zaziv::PackageReader::PackageAssetsLoader;
   std::vector<std::string> folders = Package::GetDirectories(path, "", Package::Search::AllBelow);

@@ -39,7 +39,7 @@ class LocalizationHelper {
   static std::string GetSystemLanguageCultureCode(rt::SystemLanguage language);
   // These two turn "zh-Hant" into "zht" and back, and leave all else as it is.
   static std::string FormatCode(const std::string& code);
-  static std::string UnFormatCode(const std::string& code);
+  static std::string UnFormatCode(const std::string& code) { return code == "zht" ? "zh-Hant" : code; }
 
   // Returns the folders at any depth below a folder of the app's package, without that folder's own path.
   static std::vector<std::string> GetAssetsPathFiles(const std::string& path);

@@ -90,23 +90,6 @@ class DecodableLoader : public LoaderBase {
 
 namespace Kestrum::Framework::Luas::Security {
 
-// The cipher of scripts under this name, with a key of the caller's.
-class XXTEA {
-  using Cipher = Base::Security::Cryptography::XxteaCryptograph;
-  using View = rt::ByteView;
-
- public:
-  static constexpr uint32_t delta = 0x9E3779B9;
-  static rt::Bytes Encrypt(View data, View key) { return Cipher::Encrypt(data, key); }
-  static std::string EncryptToBase64String(View data, View key) { return Cipher::EncryptToBase64String(data, key); }
-  static Loaders::Script Decrypt(View data, View key) { return Cipher::Decrypt(data, key); }
-  static Loaders::Script DecryptBase64String(std::string_view data, View key) {
-    return Cipher::DecryptBase64String(data, key);
-  }
-  static std::string DecryptToString(View data, View key) { return Cipher::DecryptToString(data, key); }
-  static std::string DecryptBase64StringToString(std::string_view data, View key) {
-    return Cipher::DecryptBase64StringToString(data, key);
-  }
-};
+using XXTEA = Base::Security::Cryptography::XxteaCryptograph;
 
 }  // namespace Kestrum::Framework::Luas::Security

@@ -15,6 +15,7 @@
 #include "games-2d/sub-app-layer/SubAppSysUtility.h"
 #include "services-2d/app-data/AppConfig.h"
 #include "services-2d/app-data/AppUtil.h"
+#include "services-2d/app-data/BuildInModulesCtrl.h"
 #include "services-2d/app-data/CacheModulesCtrl.h"
 #include "services-2d/app-data/SubAppManageUtil.h"
 #include "services-2d/download/DL.h"
@@ -669,17 +670,32 @@ std::string SubAppDownloadManager::GetSubAppResourceRoot(const std::string& id) 
 
 int SubAppDownloadManager::GetIntertStatus() const { return App::BundleSubAppDownloaderBase::GetIntertStatus(); }
 
+static rt::Task<> Open(SubAppSysUtility::Texts game) {
+  const std::string id = game["ident"];
+  std::string root = System::GetSubAppResourceRoot(id).value_or("");
+  // The host opens no folder inside the application package.
+  if (App::SubAppManageUtil::IsStreamingAssetPath(root)) {
+    const rt::CancelToken gameExit = Zaziv::DidavUrezi::GetGameExitToken();
+    if (!co_await SubAppSysUtility::CopyBuildInModule(id) || gameExit.IsCancelled()) co_return;
+    root = App::BuildInModulesCtrl::GetInstallRoot(id);
+  }
+  const std::string inner = rt::Path::Combine(root, id);
+  if (game["subpkgPath"].empty()) game["subpkgPath"] = rt::Directory::Exists(inner) ? inner : root;
+  if (game["subsoundPath"].empty()) game["subsoundPath"] = root;
+  SubAppSysUtility::OpenCocosData(game);
+}
+
 void SubAppDownloadManager::OpenModule(const std::string& id, std::string scene, std::string subpkgPath,
                                        std::string subsoundPath, std::string first) {
-  const std::string root = GetSubAppResourceRoot(id), inner = rt::Path::Combine(root, id);
-  if (subpkgPath.empty()) subpkgPath = rt::Directory::Exists(inner) ? inner : root;
   if (scene.empty()) {
     if (const Model info = GetDownloadInfo(id)) scene = info->Scene;
   }
-  if (subsoundPath.empty()) subsoundPath = root;
-  if (first.empty()) first = "1";
-  SubAppSysUtility::OpenCocosData(
-      {{"ident", id}, {"subpkgPath", subpkgPath}, {"subsoundPath", subsoundPath}, {"scene", scene}, {"first", first}});
+  Open({{"ident", id},
+        {"subpkgPath", std::move(subpkgPath)},
+        {"subsoundPath", std::move(subsoundPath)},
+        {"scene", std::move(scene)},
+        {"first", first.empty() ? "1" : std::move(first)}})
+      .Forget();
 }
 
 void SubAppDownloadManager::AddCacheModules(const Texts& ids) { CacheModulesCtrl::AddCacheModules(ids); }

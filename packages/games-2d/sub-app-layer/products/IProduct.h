@@ -42,6 +42,8 @@ class IProduct : public rt::Object {
   static bool TryAddBuildInfo(const LoadGameData& loadGameData, ModuleRule rule);
   // What the lines Dlm and DlmTest share.
   rt::Task<bool> PrepareDlm(LoadGameData loadGameData, Texts buildInModuleIds, ModuleRule rule);
+  // What the lines World and WorldVyr share. The game brings modules along in its own folder.
+  rt::Task<> PrepareWorld(LoadGameData loadGameData, bool isMix);
   // Takes the volumes that the host has for all games.
   static void ApplyGameSoundSettings();
 

@@ -72,11 +72,6 @@ void PlaceCommon(const std::string& folder) {
   common->ResourceRootersistantDataReplace = folder;
 }
 
-void ReadPackageCode(const SubAppInfo::Json& entry) {
-  if (const auto code = SubAppInfo::GetOption(entry, "PackageCode"))
-    Info::SetPackageCode(code->AsString().value_or(""));
-}
-
 }  // namespace
 
 rt::Task<bool> PxtProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
@@ -128,22 +123,26 @@ rt::Task<bool> IProduct::PrepareDlm(LoadGameData loadGameData, Texts buildInModu
   co_return AddBuildInfo(loadGameData, rule);
 }
 
+rt::Task<> IProduct::PrepareWorld(LoadGameData loadGameData, bool isMix) {
+  co_await Prepare(loadGameData, {"Framework"}, isMix);
+  Info::CommonDataPath = rt::Path::Combine(Info::GamePath, "BuildInResources");
+  ReadVersion();
+  const SubAppInfo::Json entry = SubAppInfo::GetEntryByPath(Info::GamePath);
+  if (const auto code = SubAppInfo::GetOption(entry, "PackageCode"))
+    Info::SetPackageCode(code->AsString().value_or(""));
+  std::vector<std::string> modules = GetWorldModules(entry);
+  const auto common = SubAppInfo::GetOption(entry, kCommon);
+  const bool hasCommon = common && common->AsBool();
+  if (isMix || (hasCommon && std::ranges::find(modules, kCommon) == modules.end())) modules.push_back(kCommon);
+  for (const std::string& id : modules) AddWorldModule(id, "E2dApp/" + id, Info::CommonDataPath);
+  PlaceCommon(loadGameData->basepkgPath);
+}
+
 rt::Task<bool> WorldProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
   const App::LoadGameData& data = *loadGameData;
   const std::string fullName = data.ident;
   const bool hasGraftType = !data.graftType.empty();
-  co_await Prepare(loadGameData, {"Framework"}, hasGraftType);
-  Info::CommonDataPath = rt::Path::Combine(Info::GamePath, "BuildInResources");
-  ReadVersion();
-
-  const SubAppInfo::Json entry = SubAppInfo::GetEntryByPath(Info::GamePath);
-  ReadPackageCode(entry);
-  std::vector<std::string> modules = GetWorldModules(entry);
-  const auto common = SubAppInfo::GetOption(entry, kCommon);
-  const bool hasCommon = common && common->AsBool();
-  if (hasGraftType || (hasCommon && std::ranges::find(modules, kCommon) == modules.end())) modules.push_back(kCommon);
-  for (const std::string& id : modules) AddWorldModule(id, "E2dApp/" + id, Info::CommonDataPath);
-  PlaceCommon(data.basepkgPath);
+  co_await PrepareWorld(loadGameData, hasGraftType);
 
   std::string saves = GivenSaves(data);
   if (saves.empty()) {
@@ -161,18 +160,9 @@ rt::Task<bool> WorldProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
 rt::Task<bool> WorldVyrProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
   const App::LoadGameData& data = *loadGameData;
   const auto log = Log::LogManager::GetLogger<WorldVyrProduct>();
-  co_await Prepare(loadGameData, {"Framework"});
+  co_await PrepareWorld(loadGameData, true);
   log->Debug("WorldVyrProduct init");
-  Info::CommonDataPath = rt::Path::Combine(Info::GamePath, "BuildInResources");
-
-  const SubAppInfo::Json entry = SubAppInfo::GetEntryByPath(Info::GamePath);
-  ReadPackageCode(entry);
-  ReadVersion();
-  std::vector<std::string> modules = GetWorldModules(entry);
-  modules.push_back(kCommon);
-  for (const std::string& id : modules) AddWorldModule(id, "E2dApp/" + id, Info::CommonDataPath);
   log->Debug("WorldVyrProduct loadGameData.basepkgPath:" + data.basepkgPath);
-  PlaceCommon(data.basepkgPath);
 
   std::string saves = GivenSaves(data);
   if (saves.empty()) {

@@ -102,6 +102,20 @@ TEST_F(DownloadsTest, ModulesComeOneAfterTheOther) {
   EXPECT_EQ(Finish(), "garden:Start ");
 }
 
+// The host opens no folder of the application package.
+TEST_F(DownloadsTest, AModuleOfThePackageIsCopiedOutToBeOpened) {
+  Install(kPackage + "garden/", "1.0.0", {Serve("base", {{"catalog_ab.json", "old"}, {"entries.json", "old"}})});
+  app.Write(kPackage + "Config/application.properties.txt", "BUILD_IN_MODULE={\"garden\"}");
+  Launch();
+  Kestrum::SubAppSys::SubAppSystem::Configure([this](auto& shell) { shell.subAppManager = store; });
+  downloads->OpenModule("garden", "");
+  for (int i = 0; i < 10; ++i) Step();
+  const auto calls = host->GetCalls("game/openGame");
+  ASSERT_EQ(calls.size(), 1u);
+  const auto game = Kestrum::Brio::KSJson::Deserialize(rt::ScriptedHost::ReadArgument(calls[0], "params"));
+  EXPECT_TRUE(Files::IsValid(*game->AsDictionary()->at("subpkgPath")->AsString(), false));
+}
+
 TEST_F(DownloadsTest, AParentIsAskedOnAMobileNetwork) {
   network = "4G";
   Ask("garden");

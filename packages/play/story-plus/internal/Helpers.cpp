@@ -2,7 +2,6 @@
 
 #include "engine/core/Log.h"
 #include "foundation/core3d/AppCfg3D.h"
-#include "foundation/union/DidavUrezi.h"
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 
@@ -14,7 +13,7 @@ bool IsChinese() { return ::ZQV::Sys::GetInfo()->GetLanguage() == "zh"; }
 
 std::string GetStoryId() { return SubAppSys::SubAppSystem::GetCurrentSubApp()->GetAppId(); }
 
-float GetFilmVolume() { return Zaziv::Core3D::AppCfg3D::IsDozari() ? Zaziv::DidavUrezi::SoundVolume : 1; }
+float GetFilmVolume() { return Zaziv::Core3D::AppCfg3D::IsDozari() ? Aud::GetHostVolume(false) : 1; }
 
 bool HasReachedFrame(const rt::VideoPlayer& player, int64_t frame) {
   return player.IsPrepared() && player.GetFrame() >= std::min(frame, player.GetFrameCount() - 1);

@@ -1,5 +1,5 @@
 #pragma once
-#include "rendering/corvane/rendering/graphics/IRuvikGraphics.h"
+#include "rendering/corvane/rendering/graphics/EngineGraphics.h"
 
 namespace Ruvik {
 

@@ -8,21 +8,6 @@ namespace Corvane::Shape {
 // can take more points later. One thread uses it at a time.
 class TrianglulationMesh {
  public:
-  // An edge without a direction.
-  struct EdgeIdx {
-    int x, y;
-    bool operator==(const EdgeIdx& other) const { return std::minmax(x, y) == std::minmax(other.x, other.y); }
-    size_t GetHashCode() const { return size_t(std::min(x, y)) * 92821 + std::max(x, y); }
-  };
-  struct TriangleIdx {
-    int x, y, z;
-    EdgeIdx operator[](int index) const {
-      return index == 0 ? EdgeIdx{x, y} : index == 1 ? EdgeIdx{y, z} : EdgeIdx{z, x};
-    }
-    bool Contain(EdgeIdx edge) const { return edge == (*this)[0] || edge == (*this)[1] || edge == (*this)[2]; }
-    bool Contain(int vertex) const { return vertex == x || vertex == y || vertex == z; }
-  };
-
   // Fewer than three points give an empty mesh.
   explicit TrianglulationMesh(std::span<const rt::Vector2> points);
 

@@ -34,6 +34,14 @@ rt::Task<> JoinOrStart(const std::string& name, const std::function<rt::Task<>()
   return running[name] = work;
 }
 
+rt::Task<> StartAlone(std::string name, std::function<rt::Task<>()> start) {
+  for (auto earlier = running.find(name); earlier != running.end(); earlier = running.find(name)) {
+    if (earlier->second.IsCompleted()) break;
+    co_await rt::Task<>(earlier->second).End();
+  }
+  co_await JoinOrStart(name, start);
+}
+
 SubAppManageUtil::VersionInfo UnlessDamaged(const std::function<SubAppManageUtil::VersionInfo()>& read) {
   try {
     return read();

@@ -14,6 +14,9 @@ rt::Task<> ForEachFile(std::string folder, bool isStreamingAssets, std::function
 // Starts the work on a folder, or gives the work of that name that is under way.
 rt::Task<> JoinOrStart(const std::string& name, const std::function<rt::Task<>()>& start);
 
+// Starts the work on a folder when all earlier work on it has ended. Whoever wants the folder meanwhile joins it.
+rt::Task<> StartAlone(std::string name, std::function<rt::Task<>()> start);
+
 // Returns what `read` gives. A damaged record is logged and gives null: it must not stand in the way of its own repair.
 SubAppManageUtil::VersionInfo UnlessDamaged(const std::function<SubAppManageUtil::VersionInfo()>& read);
 

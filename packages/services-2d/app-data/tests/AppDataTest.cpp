@@ -1,4 +1,5 @@
 #include <set>
+#include <thread>
 
 #include "engine/core/text/Text.h"
 #include "engine/files/File.h"
@@ -191,6 +192,32 @@ TEST_F(AppDataTest, AMergeThatFailsAtAnyFileChangesNothingAndIsMadeAgain) {
     EXPECT_EQ(Served(), "update");
     EXPECT_EQ(Main()->GetVersion()->GetMD5("base"), "1.2.0");
     EXPECT_EQ(Main()->GetVersion()->GetMD5("fr"), "1.1.9");
+  }
+}
+
+TEST_F(AppDataTest, ACopyOutAndAMergeOfOneModuleDoNotMix) {
+  Configure("application.enableAutoSyncCacheModules=no");
+  // Time flies: most files wait for the next frame.
+  std::jthread clock([](std::stop_token end) {
+    while (!end.stop_requested()) rt::Time::MoveManualClock(0.1);
+  });
+  auto copy = [] { return Main()->TryCopyFromStreamingAssetsFolderTask(); };
+  auto merge = [] { return CacheModulesCtrl::GetCacheModule("Main")->TryCopyFromCacheAssetsFolderTask(); };
+  for (bool isCopyFirst : {true, false}) {
+    SCOPED_TRACE(isCopyFirst);
+    rt::Task<> first;
+    do {
+      rt::Directory::Delete(app / kMain);
+      Start();
+      CacheModulesCtrl::AddCacheModules({"Main"});
+      WriteModule(kWaiting, "update", "1.2.0");
+      first = isCopyFirst ? copy() : merge();
+    } while (first.IsCompleted());
+    const rt::Task<> second = isCopyFirst ? merge() : copy();
+    loop.Run(first);
+    loop.Run(second);
+    EXPECT_EQ(Served(), "update");
+    EXPECT_EQ(Record(), "1.2.0 base:1.2.0 fr:1.2.0");
   }
 }
 

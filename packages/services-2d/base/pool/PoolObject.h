@@ -6,47 +6,34 @@
 namespace Kestrum::Factory {
 
 template <class T>
-class IFactory : public rt::Interface {
- public:
-  RT_TEMPLATE_RECORD(IFactory)
+class FactoryObject : public rt::EngineObject {
+  RT_TEMPLATE_OBJECT(FactoryObject, RT_BASES(rt::EngineObject))
   virtual T Create() = 0;
 };
-
 template <class T>
-class FactoryObject : public rt::EngineObject, public IFactory<T> {
-  RT_TEMPLATE_OBJECT(FactoryObject, RT_BASES(rt::EngineObject, IFactory<T>))
-};
+using IFactory = FactoryObject<T>;
 
 }  // namespace Kestrum::Factory
 
 namespace Kestrum::Pool {
 
-template <class T>
-class IPool : public rt::Interface {
- public:
-  RT_TEMPLATE_RECORD(IPool)
-  virtual void Prewarm(int count) = 0;
-  virtual T Request() = 0;
-  virtual void Return(T member) = 0;
-};
-
 // Keeps members for reuse, the last returned first, and has its factory make one when it holds none. It has no limits
 // and checks nothing that comes back. Main thread only.
 template <class T>
-class PoolObject : public rt::Object, public IPool<T> {
-  RT_TEMPLATE_OBJECT(PoolObject, RT_BASES(IPool<T>))
+class PoolObject : public rt::Object {
+  RT_TEMPLATE_OBJECT(PoolObject)
   using FactoryRef = rt::Ref<::Kestrum::Factory::IFactory<T>>;
   virtual FactoryRef GetFactory() const = 0;
   virtual void SetFactory(const FactoryRef& factory) = 0;
 
   // Parks so many new members. Only the first call since the pool's creation or its last OnDisable counts.
-  void Prewarm(int count) override {
+  void Prewarm(int count) {
     if (HasBeenPrewarmed) return;
     for (int i = 0; i < count; ++i) Available.push_back(Create());
     HasBeenPrewarmed = true;
   }
 
-  T Request() override {
+  virtual T Request() {
     if (Available.empty()) return Create();
     T member = std::move(Available.back());
     Available.pop_back();
@@ -58,7 +45,7 @@ class PoolObject : public rt::Object, public IPool<T> {
     return members;
   }
 
-  void Return(T member) override { Available.push_back(std::move(member)); }
+  virtual void Return(T member) { Available.push_back(std::move(member)); }
   virtual void Return(std::vector<T> members) {
     for (T& member : members) Return(std::move(member));
   }
@@ -79,5 +66,7 @@ class PoolObject : public rt::Object, public IPool<T> {
   std::vector<T> Available;
   bool HasBeenPrewarmed = false;
 };
+template <class T>
+using IPool = PoolObject<T>;
 
 }  // namespace Kestrum::Pool

@@ -12,29 +12,18 @@
 namespace Kestrum::Framework::Base::Security::Cryptography {
 
 RT_CLASS(IEncryptor, RT_GETTER(AlgorithmName));
-RT_CLASS(IDecryptor, RT_GETTER(AlgorithmName));
-RT_CLASS(LowLevelCryptograph, RT_BASES(Self::IDecryptor, Self::IEncryptor));
-RT_CLASS(XxteaCryptograph, RT_BASES(Self::IDecryptor, Self::IEncryptor));
+RT_CLASS(LowLevelCryptograph, RT_BASES(Self::IEncryptor));
+RT_CLASS(XxteaCryptograph, RT_BASES(Self::IEncryptor));
 
 namespace {
 
 // No secret: scripts are only enciphered in a build that turns that on, and such a build sets its own.
 constexpr const char* kDefaultKey = "qazj";
 
-std::map<ESecurity, rt::Ref<IEncryptor>> _encryptors;
-std::map<ESecurity, rt::Ref<IDecryptor>> _decryptors;
-
-template <class T>
-rt::Ref<T> GetOrMake(std::map<ESecurity, rt::Ref<T>>& cache, ESecurity level) {
-  rt::Ref<T>& cipher = cache[level];
-  if (!cipher && level == ESecurity::LowLevel) cipher = rt::New<LowLevelCryptograph>();
-  if (!cipher && level == ESecurity::XXtea) cipher = rt::New<XxteaCryptograph>();
-  return cipher;
-}
+std::map<ESecurity, rt::Ref<IEncryptor>> _ciphers;
 
 const rt::StateReset reset(rt::Until::ProcessEnds, [] {
-  std::exchange(_encryptors, {});
-  std::exchange(_decryptors, {});
+  std::exchange(_ciphers, {});
   XxteaCryptograph::key = kDefaultKey;
 });
 
@@ -76,8 +65,11 @@ std::string XxteaCryptograph::DecryptBase64StringToString(std::string_view data,
   return DecryptToString(rt::FromBase64(data), key);
 }
 
-rt::Ref<IEncryptor> CryptographCache::GetEncryptor(ESecurity level) { return GetOrMake(_encryptors, level); }
-
-rt::Ref<IDecryptor> CryptographCache::GetDecryptor(ESecurity level) { return GetOrMake(_decryptors, level); }
+rt::Ref<IEncryptor> CryptographCache::GetEncryptor(ESecurity level) {
+  rt::Ref<IEncryptor>& cipher = _ciphers[level];
+  if (!cipher && level == ESecurity::LowLevel) cipher = rt::New<LowLevelCryptograph>();
+  if (!cipher && level == ESecurity::XXtea) cipher = rt::New<XxteaCryptograph>();
+  return cipher;
+}
 
 }  // namespace Kestrum::Framework::Base::Security::Cryptography

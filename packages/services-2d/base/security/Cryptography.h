@@ -17,27 +17,23 @@ class IEncryptor : public rt::Interface {
   RT_INTERFACE(IEncryptor)
   virtual std::string GetAlgorithmName() const = 0;
   virtual rt::Bytes Encrypt(rt::ByteView plain) = 0;
-};
-
-class IDecryptor : public rt::Interface {
- public:
-  RT_INTERFACE(IDecryptor)
-  virtual std::string GetAlgorithmName() const = 0;
   // Data that the cipher did not make gives none, or a CryptographicException.
   virtual std::optional<rt::Bytes> Decrypt(rt::ByteView cipher) = 0;
 };
+using IDecryptor = IEncryptor;
 
 // The cipher of the app's native library, whose key nobody else knows. It throws when the library reports a failure.
-class LowLevelCryptograph : public rt::Object, public IDecryptor, public IEncryptor {
+class LowLevelCryptograph : public rt::Object, public IEncryptor {
   RT_OBJECT(LowLevelCryptograph)
   std::string GetAlgorithmName() const override { return "LowLevel"; }
   rt::Bytes Encrypt(rt::ByteView plain) override;
   std::optional<rt::Bytes> Decrypt(rt::ByteView cipher) override;
 };
 
-// The cipher of engine/crypto/Xxtea.h. Data and keys are bytes or UTF-8 text.
-class XxteaCryptograph : public rt::Object, public IDecryptor, public IEncryptor {
+// The cipher of engine/crypto/Xxtea.h. Data and keys are bytes or UTF-8 text. Lua's loaders call it XXTEA.
+class XxteaCryptograph : public rt::Object, public IEncryptor {
   RT_OBJECT(XxteaCryptograph)
+  static constexpr uint32_t delta = 0x9E3779B9;
   // The setting that the forms without a key use.
   static std::string key;
 
@@ -55,11 +51,11 @@ class XxteaCryptograph : public rt::Object, public IDecryptor, public IEncryptor
   static std::string DecryptBase64StringToString(std::string_view data, rt::ByteView key);
 };
 
-// Hands out one encryptor and one decryptor per level, and none for a level without a cipher. Main thread only.
+// Hands out one cipher per level, and none for a level without one. Main thread only.
 class CryptographCache {
  public:
   static rt::Ref<IEncryptor> GetEncryptor(ESecurity level);
-  static rt::Ref<IDecryptor> GetDecryptor(ESecurity level);
+  static rt::Ref<IDecryptor> GetDecryptor(ESecurity level) { return GetEncryptor(level); }
 };
 
 }  // namespace Cryptography

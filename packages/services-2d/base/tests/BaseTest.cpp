@@ -184,12 +184,11 @@ TEST(Xxtea, TakesBackEveryLengthAndRefusesWhatItDidNotMake) {
   EXPECT_THROW(Xxtea::DecryptToString(Xxtea::Encrypt("text", "k"), "other"), rt::ArgumentNullException);
 }
 
-TEST(CryptographCache, KeepsOneCipherPerLevelAndDirection) {
+TEST(CryptographCache, KeepsOneCipherPerLevel) {
   EXPECT_FALSE(CryptographCache::GetEncryptor(ESecurity::None));
   auto encryptor = CryptographCache::GetEncryptor(ESecurity::LowLevel);
   auto decryptor = CryptographCache::GetDecryptor(ESecurity::LowLevel);
   EXPECT_EQ(encryptor, CryptographCache::GetEncryptor(ESecurity::LowLevel));
-  EXPECT_NE(encryptor, decryptor);
   EXPECT_EQ(decryptor->Decrypt(encryptor->Encrypt("ab")), (rt::Bytes{'a', 'b'}));
   EXPECT_THROW(decryptor->Decrypt("damaged"), rt::CryptographicException);
 }

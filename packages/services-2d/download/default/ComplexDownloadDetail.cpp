@@ -28,6 +28,11 @@ bool IsCancellationOrTimeout(const std::exception_ptr& failure) {
   return isTimeout || rt::IsError<rt::OperationCanceledException>(failure);
 }
 
+// A file without a tag is never taken for the one of an earlier attempt.
+void DistrustWithoutTag(const rt::WebRequest& answer, ::ZQV::Impl::DL::RemoteFile& file) {
+  if (answer.GetResponseHeader("ETag").value_or("").empty()) file.eTag = '"' + rt::Guid::New().ToText("N") + '"';
+}
+
 }  // namespace
 
 ComplexDownloadDetail::ComplexDownloadDetail(std::string url, std::string destPath,
@@ -52,11 +57,7 @@ rt::Task<> ComplexDownloadDetail::Start(rt::Ref<DownloadTokens> tokens, bool out
 rt::Task<> ComplexDownloadDetail::Run(rt::Ref<DownloadRun> run, int number) {
   std::exception_ptr failure;
   try {
-    auto answer = co_await run->Probe();
-    auto file = run->Describe(*answer);
-    // A file without a tag is never taken for the one of an earlier attempt.
-    if (answer->GetResponseHeader("ETag").value_or("").empty()) file.eTag = '"' + rt::Guid::New().ToText("N") + '"';
-    co_await run->Transfer(file, {this, &ComplexDownloadDetail::ReportProgress});
+    co_await run->Run(&DistrustWithoutTag, {this, &ComplexDownloadDetail::ReportProgress});
   } catch (...) {
     failure = std::current_exception();
   }

@@ -2,9 +2,7 @@
 
 #include "foundation/ksjson/KSJson.h"
 #include "services-2d/request/default/KSServerDataRequest.h"
-#include "services-2d/request/default/Response.h"
 #include "services/zqv/request/HttpRequestManager.h"
-#include "services/zqv/request/KSServerRequestManager.h"
 
 namespace Kestrum::Net::Default {
 
@@ -21,20 +19,6 @@ std::string QueryStringCombine(const std::string& url, const Request::Map& query
   if (!queryString) return url;
   if (queryString->empty()) return url + (url.find('?') == std::string::npos ? '?' : '&');
   return ::ZQV::HttpRequestManager::QueryStringCombine(url, *queryString);
-}
-
-rt::Task<> Relay(::ZQV::Request::TextResponse from, rt::Ref<Response<std::string>> to) {
-  co_await from;
-  if (from->GetException())
-    to->SetResult(from->GetException(), from->GetCode());
-  else
-    to->SetResult(from->GetResult(), from->GetCode());
-}
-
-Request::TextResponse Follow(::ZQV::Request::TextResponse newer) {
-  auto response = rt::New<Response<std::string>>();
-  Relay(std::move(newer), response).Forget();
-  return response;
 }
 
 ServerAddress Split(const std::string& url, const Request::Map& queryString = {}) {
@@ -57,14 +41,14 @@ KSServerDataRequest::OnFail Fail(const rt::Ref<Response<Json>>& response) {
 Request::TextResponse HttpRequestManager::Post(const std::string& url, const Request::Map& queryString,
                                                const Request::Body& requestBody, const Request::Map& header,
                                                float timeout) {
-  return Follow(::ZQV::HttpRequestManager::Post(QueryStringCombine(url, queryString), {}, requestBody,
-                                                header.value_or(Request::StringMap()), timeout));
+  return ::ZQV::HttpRequestManager::Post(QueryStringCombine(url, queryString), {}, requestBody,
+                                         header.value_or(Request::StringMap()), timeout);
 }
 
 Request::TextResponse HttpRequestManager::Get(const std::string& url, const Request::Map& queryString,
                                               const Request::Map& header, float timeout) {
-  return Follow(::ZQV::HttpRequestManager::Get(QueryStringCombine(url, queryString), {},
-                                               header.value_or(Request::StringMap()), timeout));
+  return ::ZQV::HttpRequestManager::Get(QueryStringCombine(url, queryString), {}, header.value_or(Request::StringMap()),
+                                        timeout);
 }
 
 Request::JsonResponse KSServerRequestManager::Post(const std::string& url, const Request::Map& queryString,

@@ -1,15 +1,13 @@
 #pragma once
 #include "foundation/ksjson/KSJsonObject.h"
 #include "services-2d/request/Request.h"
+#include "services/zqv/request/KSServerRequestManager.h"
+#include "services/zqv/request/Response.h"
 
 namespace Kestrum::Net::Default {
 
-// What the host app says when a request to the business server has failed.
-class KSServerRequestException : public rt::Exception {
- public:
-  using Exception::Exception;
-  std::string_view GetTypeName() const override { return "KSServerRequestException"; }
-};
+using ::ZQV::Response;
+using ::ZQV::Impl::Request::KSServerRequestException;
 
 // Asks web servers, by way of the newer manager.
 class HttpRequestManager : public rt::Object, public Request::IHttpRequestManager {

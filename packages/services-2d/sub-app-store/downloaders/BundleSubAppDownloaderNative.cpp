@@ -17,7 +17,6 @@ namespace Kestrum::App {
 RT_CLASS(NativeDownloadInfo, RT_FIELD(id), RT_FIELD(filePath), RT_FIELD(url), RT_FIELD(progress), RT_FIELD(soFarBytes),
          RT_FIELD(totalBytes), RT_FIELD(downloadState), RT_FIELD(errorCode));
 RT_CLASS(BundleSubAppDownloaderNative, RT_BASES(BundleSubAppDownloaderBase));
-RT_CLASS(BundleSubAppDownloaderCommon, RT_BASES(BundleSubAppDownloaderNative));
 
 using Modules::Native::NativeUtility;
 using Native = BundleSubAppDownloaderNative;
@@ -182,17 +181,17 @@ void Native::HandleFinalError(int errorCode) {
   }
 }
 
-void BundleSubAppDownloaderCommon::Stop() {
+void Native::Stop() {
   if (!curDownloadFile.empty()) rt::Guarded([&] { NativeUtility::CancelDownload(curDownloadFile, false); });
-  BundleSubAppDownloaderNative::Stop();
+  BundleSubAppDownloaderBase::Stop();
 }
 
-std::optional<NativeDownloadInfo> BundleSubAppDownloaderCommon::GetDownloadInfo(const std::string& url) {
+std::optional<NativeDownloadInfo> Native::GetDownloadInfo(const std::string& url) {
   const std::string answer = NativeUtility::GetDownloadInfo(url);
   return answer.empty() ? std::nullopt : std::optional(rt::FromJson<NativeDownloadInfo>(answer));
 }
 
-bool BundleSubAppDownloaderCommon::IsDownloadDone(const NativeDownloadInfo& info) const {
+bool Native::IsDownloadDone(const NativeDownloadInfo& info) const {
   return info.GetState() == State::Success && info.progress == 100;
 }
 

@@ -38,15 +38,11 @@ class BundleSubAppDownloaderNative : public BundleSubAppDownloaderBase {
   RT_OBJECT(BundleSubAppDownloaderNative)
   using BundleSubAppDownloaderBase::BundleSubAppDownloaderBase;
   static constexpr int StartDownloadTimeoutMs = 15000;
+  // Cancels the host's download too, which keeps its file.
+  void Stop() override;
 
  protected:
   rt::Task<bool> DownFileAsync(Archive info) override;
-  virtual void NativeStartDownload(const std::string& url, const std::string& filePath);
-  // Returns none while the host knows nothing of the download.
-  virtual std::optional<NativeDownloadInfo> GetDownloadInfo(const std::string& url) = 0;
-  virtual bool IsDownloadDone(const NativeDownloadInfo& info) const = 0;
-
-  std::string curDownloadFile;  // empty unless the host is downloading
 
  private:
   // Why an address has failed: the host's code or one of ours. None is a success.
@@ -54,12 +50,17 @@ class BundleSubAppDownloaderNative : public BundleSubAppDownloaderBase {
 
   rt::Task<Failure> DownloadSingleUrlAsync(std::string url, std::string zipfile, std::string md5);
   rt::Task<Failure> Poll(std::string url);
+  void NativeStartDownload(const std::string& url, const std::string& filePath);
+  // Returns none while the host knows nothing of the download.
+  std::optional<NativeDownloadInfo> GetDownloadInfo(const std::string& url);
+  bool IsDownloadDone(const NativeDownloadInfo& info) const;
   void UpdateProgress(int progress);
   void InitCheckWeakNetwork();
   bool CheckWeakNetwork(int64_t currentBytes, NativeDownloadState progressState);
   void HandleFinalError(int errorCode);
   void TryChangeDownloadStartIndex(int errorCode);
 
+  std::string curDownloadFile;  // empty unless the host is downloading
   // These two are times of the real clock.
   std::optional<double> lastCheckTime;
   std::optional<double> startDownloadTime;
@@ -67,18 +68,8 @@ class BundleSubAppDownloaderNative : public BundleSubAppDownloaderBase {
   size_t speedCheckIndex = 0;  // how often this archive was too slow
 };
 
-// Speaks to the host's downloader, which is the same on all platforms.
-class BundleSubAppDownloaderCommon : public BundleSubAppDownloaderNative {
-  RT_OBJECT(BundleSubAppDownloaderCommon)
-  using BundleSubAppDownloaderNative::BundleSubAppDownloaderNative;
-  // Cancels the host's download too, which keeps its file.
-  void Stop() override;
-
- protected:
-  std::optional<NativeDownloadInfo> GetDownloadInfo(const std::string& url) override;
-  bool IsDownloadDone(const NativeDownloadInfo& info) const override;
-};
-
+// The host's downloader is the same on all platforms.
+using BundleSubAppDownloaderCommon = BundleSubAppDownloaderNative;
 using BundleSubAppDownloaderAndroid = BundleSubAppDownloaderCommon;
 using BundleSubAppDownloaderIOS = BundleSubAppDownloaderCommon;
 using BundleSubAppDownloaderOhos = BundleSubAppDownloaderCommon;

@@ -91,7 +91,7 @@ rt::Task<> SubAppDownloadRun::RunInTurn() {
   if (_isWaiting && Files::IsStreamingAssetPath(BuildInModulesCtrl::GetResourceRoot(_subAppId)))
     co_await rt::New<CacheModule>(_subAppId, _subAppId)->Merge();
   if (_isDone) co_return;
-  if (auto module = rt::Cast<BuildInModule>(BuildInModulesCtrl::GetBuildInModule(_subAppId))) module->UpdateVersion();
+  if (auto module = BuildInModulesCtrl::GetBuildInModule(_subAppId)) module->UpdateVersion();
   _downPercent = _unzipPercent = 100;
   DL::defaultRequestTimeout = GetTimeoutAfterwards();
   End(nullptr);

@@ -129,7 +129,7 @@ class Operation : public rt::Object, public IYieldableAndAwaitable, public IBoot
   int runs = 0;
 };
 
-rt::Task<bool> Await(rt::Ref<Operation> operation) { co_return co_await operation == operation; }
+rt::Task<bool> Await(rt::Ref<Operation> operation) { co_return co_await GetAwaiter(operation) == operation; }
 
 TEST_F(Util2D, AnOperationIsAwaitedAndYielded) {
   auto operation = rt::New<Operation>();

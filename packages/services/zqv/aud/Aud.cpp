@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
+#include "foundation/union/DidavUrezi.h"
 #include "services/zqv/EaseEvaluatorManager.h"
 #include "services/zqv/InitUtil.h"
 
@@ -69,6 +70,13 @@ void Aud::SetAudioMixerVolume(const std::string& mixerName, const std::string& g
     mixer->SetFloat(groupName, volume > 0 ? 20 * std::log10(volume) : rt::AudioMixer::kSilence);
 }
 
+float Aud::GetHostVolume(bool isMusic) {
+  using ::Kestrum::Zaziv::DidavUrezi;
+  // A negative volume means that the host has named none.
+  const float volume = isMusic && DidavUrezi::BgmVolume >= 0 ? DidavUrezi::BgmVolume : DidavUrezi::SoundVolume;
+  return volume >= 0 ? volume : 1;
+}
+
 float Aud::EvaluteEase(const rt::Box& ease, float from, float to, float t) {
   return CheckInit() ? EaseEvaluatorManager::Evaluate(ease, from, to, t) : rt::LerpUnclamped(from, to, t);
 }
@@ -76,13 +84,13 @@ float Aud::EvaluteEase(const rt::Box& ease, float from, float to, float t) {
 rt::Ref<Aud::IAudioChannelManager> Aud::GetAudioManager() { return mAudioManager; }
 void Aud::SetAudioChannelManager(rt::Ref<IAudioChannelManager> manager) { mAudioManager = std::move(manager); }
 void Aud::TrySetAudioChannelManager(rt::Ref<IAudioChannelManager> manager) {
-  if (!mAudioManager) mAudioManager = std::move(manager);
+  InitUtil::SetIfAbsent(mAudioManager, std::move(manager));
 }
 
 rt::Ref<Aud::IAudioLoader> Aud::GetDefaultAudioLoader() { return defaultAudioLoader; }
 void Aud::SetDefaultAudioLoader(rt::Ref<IAudioLoader> loader) { defaultAudioLoader = std::move(loader); }
 void Aud::TrySetAudioLoader(rt::Ref<IAudioLoader> loader) {
-  if (!defaultAudioLoader) defaultAudioLoader = std::move(loader);
+  InitUtil::SetIfAbsent(defaultAudioLoader, std::move(loader));
 }
 
 bool Aud::CheckInit() {

@@ -367,6 +367,8 @@ class Aud {
   static void SetSoundVolume(float volume) { SetAudioMixerVolume(kSoundMixer, "SoundVolume", volume); }
   static void SetVoiceVolume(float volume) { SetAudioMixerVolume(kVoiceMixer, "VoiceVolume", volume); }
   static void SetAudioMixerVolume(const std::string& mixerName, const std::string& groupName, float volume);
+  // Returns how loud the host lets music or all other sounds be.
+  static float GetHostVolume(bool isMusic);
   static float EvaluteEase(const rt::Box& ease, float from, float to, float t);
 
   // These do not start the service.

@@ -100,9 +100,7 @@ bool Cast::IsAlive(int32_t assemblyHash) {
 }
 
 void Cast::SetCasterFactory(rt::Ref<ICasterFactory> factory) { _factory = std::move(factory); }
-void Cast::TrySetCasterFactory(rt::Ref<ICasterFactory> factory) {
-  if (!_factory) _factory = std::move(factory);
-}
+void Cast::TrySetCasterFactory(rt::Ref<ICasterFactory> factory) { InitUtil::SetIfAbsent(_factory, std::move(factory)); }
 
 bool Cast::CheckInit() {
   if (InitUtil::CheckInit(_initialized, "Cast")) InitUtil::CheckNull(_factory, "Cast", "_factory");

@@ -9,7 +9,7 @@
 namespace ZQV {
 
 RT_CLASS(Cheat::FunctionRange, RT_FIELD(Min), RT_FIELD(Max));
-RT_CLASS(Cheat::Entry);
+RT_CLASS(Cheat::Entry, RT_METHOD(Press));
 RT_CLASS(Cheat::ICheatGroup);
 RT_CLASS(Cheat::ICheatProvider);
 

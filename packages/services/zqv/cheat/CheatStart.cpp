@@ -4,7 +4,6 @@
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/cheat/internal/AutomationCheatProvider.h"
 #include "services/zqv/cheat/internal/DebugConsoleCheatProvider.h"
-#include "services/zqv/cheat/internal/EmptyCheatProvider.h"
 #include "services/zqv/sys/Sys.h"
 
 namespace ZQV::Impl::Cheat {

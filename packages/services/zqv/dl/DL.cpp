@@ -32,11 +32,6 @@ rt::Ref<DL::IDownloadProviderSimple> _simpleDownloader;
 rt::Ref<DL::IDownloadProviderQueue> _queueDownloader;
 rt::Ref<DL::IDownloadManager> _manager;
 
-template <class T>
-void TrySet(rt::Ref<T>& service, rt::Ref<T> value) {
-  if (!service) service = std::move(value);
-}
-
 // Only the very first use starts the service: downloads that are ending after a reset ask for it too.
 template <class T>
 const rt::Ref<T>& Started(const rt::Ref<T>& service) {
@@ -142,18 +137,20 @@ void DL::SetDownloadProviderQueue(rt::Ref<IDownloadProviderQueue> provider) { _q
 void DL::SetDownloadManager(rt::Ref<IDownloadManager> manager) { _manager = std::move(manager); }
 
 void DL::TrySetDownloadStatistics(rt::Ref<IDownloadStatistics> statistics) {
-  TrySet(_statistics, std::move(statistics));
+  InitUtil::SetIfAbsent(_statistics, std::move(statistics));
 }
 void DL::TrySetDownloadProviderComplex(rt::Ref<IDownloadProviderComplex> provider) {
-  TrySet(_complexDownloader, std::move(provider));
+  InitUtil::SetIfAbsent(_complexDownloader, std::move(provider));
 }
 void DL::TrySetDownloadProviderSimple(rt::Ref<IDownloadProviderSimple> provider) {
-  TrySet(_simpleDownloader, std::move(provider));
+  InitUtil::SetIfAbsent(_simpleDownloader, std::move(provider));
 }
 void DL::TrySetDownloadProviderQueue(rt::Ref<IDownloadProviderQueue> provider) {
-  TrySet(_queueDownloader, std::move(provider));
+  InitUtil::SetIfAbsent(_queueDownloader, std::move(provider));
 }
-void DL::TrySetDownloadManager(rt::Ref<IDownloadManager> manager) { TrySet(_manager, std::move(manager)); }
+void DL::TrySetDownloadManager(rt::Ref<IDownloadManager> manager) {
+  InitUtil::SetIfAbsent(_manager, std::move(manager));
+}
 
 bool DL::CheckInit() {
   _wasUsed = true;

@@ -3,6 +3,11 @@
 
 namespace ZQV {
 
+inline std::exception_ptr MakeDownloadError(DL::ErrorType type, const std::string& message,
+                                            std::exception_ptr inner = nullptr) {
+  return std::make_exception_ptr(DL::DownloadErrorException(type, message, std::move(inner)));
+}
+
 // Returns the type of a download error, and none for an error of another class.
 inline std::optional<DL::ErrorType> GetDownloadErrorType(const std::exception_ptr& error) {
   std::optional<DL::ErrorType> type;

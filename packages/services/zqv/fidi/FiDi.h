@@ -135,4 +135,7 @@ class FiDi {
                               PathType toPathType = PathType::None);
 };
 
+// The same under its other name.
+using FileDirectoryProvider = FiDi;
+
 }  // namespace ZQV

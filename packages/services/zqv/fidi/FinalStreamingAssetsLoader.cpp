@@ -7,12 +7,12 @@
 #include "engine/files/File.h"
 #include "engine/files/FileAddress.h"
 #include "engine/files/Path.h"
+#include "engine/net/WebRequest.h"
 #include "engine/tasks/Threads.h"
 #include "foundation/core3d/CoreToken.h"
 #include "foundation/plainkit/CancellationTokenSourceExtensions.h"
 #include "foundation/union/package-reader/PackageAssetsLoader.h"
 #include "foundation/union/package-reader/PathHelper.h"
-#include "services/zqv/fidi/LoaderSteps.h"
 
 namespace ZQV::Defaults {
 
@@ -86,12 +86,26 @@ void FinalStreamingAssetsLoader::Load() {
   if (IsDone()) return;
   try {
     _token.ThrowIfCancelled();
-    rt::Ref<ILoaderStep> step = rt::New<WebRequestCacheStep>(_token, _fromPath, _toPath);
-    while (step) step = step->Copy();
+    if (!Fetch()) {
+      _token.ThrowIfCancelled();
+      PackageAssetsLoader::CopyOut(_fromPath, _toPath);
+    }
     End(nullptr, _openFileOnEnd ? rt::File::OpenRead(_toPath) : nullptr);
   } catch (...) {
     End(std::current_exception());
   }
+}
+
+bool FinalStreamingAssetsLoader::Fetch() const {
+  const std::string address = PathHelper::ToWebRequestUrl(PackageAssetsLoader::GetInfoOrThrow(_fromPath).readPath);
+  auto request = rt::New<rt::WebRequest>(address, "GET", rt::New<rt::DownloadFile>(_toPath));
+  request->Send();
+  rt::CancelRegistration cancelled = _token.Register({request, &rt::WebRequest::Abort});
+  request->SleepUntilDone();
+  cancelled.Unregister();
+  if (request->GetError().empty()) return true;
+  rt::LogError("无法使用WebRequest拷贝StreamingAssets:" + _fromPath + "\n" + address + "\n" + request->GetError());
+  return false;
 }
 
 void FinalStreamingAssetsLoader::End(std::exception_ptr exception, rt::Ref<rt::Stream> loadedStream) {

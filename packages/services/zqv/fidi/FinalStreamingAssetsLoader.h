@@ -43,6 +43,8 @@ class FinalStreamingAssetsLoader : public rt::Object, public rt::IDisposable {
   void Begin(rt::CancelToken token, bool openFileOnEnd);
   // Whoever comes while another thread loads waits for that one.
   void Load();
+  // Lets the engine's web request copy the file by its address inside the package. Returns false when it could not.
+  bool Fetch() const;
   // The first end stays.
   void End(std::exception_ptr exception, rt::Ref<rt::Stream> loadedStream = nullptr);
 

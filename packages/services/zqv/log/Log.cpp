@@ -59,9 +59,7 @@ void Log::LogScreen(const std::string& logContent, int32_t logType, int32_t logF
   PrintScreen(PrintScreenOptions{logContent, PrintScreenType(logType), logFilter});
 }
 
-void Log::TrySetLoggerFactory(rt::Ref<ILoggerFactory> factory) {
-  if (!m_Factory) m_Factory = std::move(factory);
-}
+void Log::TrySetLoggerFactory(rt::Ref<ILoggerFactory> factory) { InitUtil::SetIfAbsent(m_Factory, std::move(factory)); }
 
 bool Log::CheckInit() {
   if (InitUtil::CheckInit(_initialized, "Log")) InitUtil::CheckNull(m_Factory, "Log", "m_Factory");

@@ -3,7 +3,6 @@
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Number.h"
-#include "engine/core/text/Text.h"
 #include "foundation/ksjson/KSJson.h"
 #include "foundation/ksjson/KSJsonException.h"
 #include "foundation/union/natives/RoutingProtocol.h"
@@ -129,7 +128,7 @@ Request::ProtocolAnswer Request::OpenProtocol(const std::string& url, const Rout
 }
 
 void Request::TrySetKSServerRequestManager(rt::Ref<IKSServerRequestManager> manager) {
-  if (!_serverRequestManager) _serverRequestManager = std::move(manager);
+  InitUtil::SetIfAbsent(_serverRequestManager, std::move(manager));
 }
 
 bool Request::CheckInit() {

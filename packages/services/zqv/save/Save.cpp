@@ -68,10 +68,10 @@ rt::Ref<Save::IEncryptionProvider> Save::GetEncryptionProvider() { return CheckI
 void Save::SetRegionProvider(rt::Ref<IRegionProvider> provider) { _provider = std::move(provider); }
 void Save::SetEncryptionProvider(rt::Ref<IEncryptionProvider> provider) { _encrptionProvider = std::move(provider); }
 void Save::TrySetRegionProvider(rt::Ref<IRegionProvider> provider) {
-  if (!_provider) _provider = std::move(provider);
+  InitUtil::SetIfAbsent(_provider, std::move(provider));
 }
 void Save::TrySetEncryptionProvider(rt::Ref<IEncryptionProvider> provider) {
-  if (!_encrptionProvider) _encrptionProvider = std::move(provider);
+  InitUtil::SetIfAbsent(_encrptionProvider, std::move(provider));
 }
 
 void Save::ClearEverything() {

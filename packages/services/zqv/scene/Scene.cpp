@@ -44,11 +44,6 @@ T Started(const T& service) {
   return service;
 }
 
-template <class T>
-void SetIfAbsent(rt::Ref<T>& slot, rt::Ref<T> value) {
-  if (!slot) slot = std::move(value);
-}
-
 rt::Task<> Begin(rt::Ref<Scene::ISwitchSession> session, rt::CancelToken token) {
   if (session) co_await DisposeOnFailure(session, session->Begin(token), token);
 }
@@ -113,11 +108,13 @@ void Scene::SetInstance(rt::Ref<ISwitchSessionFactory> sessionFactory) { _sessio
 void Scene::SetInstance(rt::Ref<ISceneLoader> sceneLoader) { _sceneLoader = std::move(sceneLoader); }
 void Scene::SetInstance(rt::Ref<ISceneGoBackManager> gobackManager) { _gobackMan = std::move(gobackManager); }
 void Scene::TrySetSwitchSessionFactory(rt::Ref<ISwitchSessionFactory> sessionFactory) {
-  SetIfAbsent(_sessionFactory, std::move(sessionFactory));
+  InitUtil::SetIfAbsent(_sessionFactory, std::move(sessionFactory));
 }
-void Scene::TrySetSceneLoader(rt::Ref<ISceneLoader> sceneLoader) { SetIfAbsent(_sceneLoader, std::move(sceneLoader)); }
+void Scene::TrySetSceneLoader(rt::Ref<ISceneLoader> sceneLoader) {
+  InitUtil::SetIfAbsent(_sceneLoader, std::move(sceneLoader));
+}
 void Scene::TrySetSceneGoBackManager(rt::Ref<ISceneGoBackManager> gobackManager) {
-  SetIfAbsent(_gobackMan, std::move(gobackManager));
+  InitUtil::SetIfAbsent(_gobackMan, std::move(gobackManager));
 }
 
 void Scene::AddDefaultMiddleware(const rt::Ref<ISwitchSceneMiddleware>& middleware) {

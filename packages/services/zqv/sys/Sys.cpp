@@ -28,15 +28,9 @@ void Sys::ShowToast(const std::string& toast) {
 void Sys::SetInstance(rt::Ref<IPerf> perf) { _perf = std::move(perf); }
 void Sys::SetInstance(rt::Ref<IInfo> info) { _info = std::move(info); }
 void Sys::SetInstance(rt::Ref<IMisc> misc) { _misc = std::move(misc); }
-void Sys::TrySetPerf(rt::Ref<IPerf> perf) {
-  if (!_perf) _perf = std::move(perf);
-}
-void Sys::TrySetInfo(rt::Ref<IInfo> info) {
-  if (!_info) _info = std::move(info);
-}
-void Sys::TrySetMisc(rt::Ref<IMisc> misc) {
-  if (!_misc) _misc = std::move(misc);
-}
+void Sys::TrySetPerf(rt::Ref<IPerf> perf) { InitUtil::SetIfAbsent(_perf, std::move(perf)); }
+void Sys::TrySetInfo(rt::Ref<IInfo> info) { InitUtil::SetIfAbsent(_info, std::move(info)); }
+void Sys::TrySetMisc(rt::Ref<IMisc> misc) { InitUtil::SetIfAbsent(_misc, std::move(misc)); }
 
 bool Sys::CheckInit() {
   if (InitUtil::CheckInit(_initialized, "Sys")) {

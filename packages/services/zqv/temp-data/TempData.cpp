@@ -59,7 +59,7 @@ void TempData::Clear(const rt::Delegate<bool(const std::string&)>& predicate) {
 
 void TempData::SetInstance(rt::Ref<ITempDataProvider> provider) { _provider = std::move(provider); }
 void TempData::TrySetTempDataProvider(rt::Ref<ITempDataProvider> provider) {
-  if (!_provider) _provider = std::move(provider);
+  InitUtil::SetIfAbsent(_provider, std::move(provider));
 }
 
 bool TempData::CheckInit() {

@@ -39,7 +39,8 @@ class FastApproximateAntiAliasing final : public EffectAsset<FastApproximateAnti
   void CopySettings(FastApproximateAntiAliasingImplement& to) const override;
 };
 
-// The two textures are those of MorphologicalTables.h unless others are given.
+// The two textures are the resources "Corvane/MorphologicalArea" and "Corvane/MorphologicalSearch" unless others are
+// given.
 struct SubpixelMorphologicalAntialiasingValues {
   CORVANE_VALUE(QUALITY_TYPES, Quality, QUALITY_TYPES::LOW)
   CORVANE_VALUE(rt::Ref<rt::Texture2D>, AreaTexture)

@@ -4,8 +4,8 @@
 #include "rendering/corvane/image-processing/effects/Blurs.h"
 #include "rendering/corvane/image-processing/effects/ColorTone.h"
 #include "rendering/corvane/image-processing/effects/LensEffects.h"
-#include "rendering/corvane/image-processing/effects/MorphologicalTables.h"
 #include "rendering/corvane/image-processing/tests/EffectFixture.h"
+#include "rendering/corvane/image-processing/tests/MorphologicalTables.h"
 
 namespace Corvane::Rendering {
 namespace {

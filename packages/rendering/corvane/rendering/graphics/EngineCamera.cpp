@@ -5,15 +5,14 @@
 #include "rendering/corvane/core/Core.h"
 #include "rendering/corvane/core/GraphicsInfo.h"
 #include "rendering/corvane/math/Algorithm.h"
-#include "rendering/corvane/rendering/graphics/IRuvikGraphics.h"
+#include "rendering/corvane/rendering/graphics/EngineGraphics.h"
 
-RT_CLASS(Ruvik::IRuvikCamera);
-RT_CLASS(Corvane::Rendering::EngineCamera, RT_BASES(rt::Behaviour, Ruvik::IRuvikCamera), RT_FIELD(m_EarlySkybox),
-         RT_FIELD(m_ReadableBuffer), RT_FIELD(m_HDR), RT_FIELD(m_ForceAlpha), RT_FIELD(m_MultiSampleAntiAliasing),
-         RT_FIELD(m_CreateColorTexture), RT_FIELD(m_ColorTextureMips), RT_FIELD(m_ColorEvents),
-         RT_FIELD(m_CreateDepthTexture), RT_FIELD(m_CreateMotionTexture), RT_FIELD(m_IsStoreColorTexture),
-         RT_FIELD(m_IsStoreDepthTexture), RT_FIELD(m_PreRenderedDepth), RT_FIELD(m_PreRenderedNormal),
-         RT_FIELD(m_CoreShader), RT_FIELD(m_LensFlareShader), RT_FIELD(m_SuperResolution), RT_FIELD(m_PostProcessing));
+RT_CLASS(Corvane::Rendering::EngineCamera, RT_BASES(rt::Behaviour), RT_FIELD(m_EarlySkybox), RT_FIELD(m_ReadableBuffer),
+         RT_FIELD(m_HDR), RT_FIELD(m_ForceAlpha), RT_FIELD(m_MultiSampleAntiAliasing), RT_FIELD(m_CreateColorTexture),
+         RT_FIELD(m_ColorTextureMips), RT_FIELD(m_ColorEvents), RT_FIELD(m_CreateDepthTexture),
+         RT_FIELD(m_CreateMotionTexture), RT_FIELD(m_IsStoreColorTexture), RT_FIELD(m_IsStoreDepthTexture),
+         RT_FIELD(m_PreRenderedDepth), RT_FIELD(m_PreRenderedNormal), RT_FIELD(m_CoreShader),
+         RT_FIELD(m_LensFlareShader), RT_FIELD(m_SuperResolution), RT_FIELD(m_PostProcessing));
 
 namespace Corvane::Rendering {
 namespace {
@@ -65,13 +64,13 @@ bool EngineCamera::GetReadableBuffer() const {
          GetPointer()->kind != rt::CameraKind::Game || GetRenderScale() != 1;
 }
 
-void EngineCamera::StoreColorTexture(::Ruvik::IRuvikGraphics& graphics, const rt::TargetId& source,
+void EngineCamera::StoreColorTexture(EngineGraphics& graphics, const rt::TargetId& source,
                                      const rt::RenderTextureDescriptor& d) {
   if (m_IsStoreColorTexture)
     Store(graphics, source, CorePass::CopyColor, {.width = d.width, .height = d.height, .color = d.color});
 }
 
-void EngineCamera::StoreDepthTexture(::Ruvik::IRuvikGraphics& graphics, const rt::TargetId& source,
+void EngineCamera::StoreDepthTexture(EngineGraphics& graphics, const rt::TargetId& source,
                                      const rt::RenderTextureDescriptor& d) {
   if (!m_IsStoreDepthTexture) return;
   Store(graphics, source, CorePass::CopyDepth,
@@ -82,7 +81,7 @@ void EngineCamera::StoreDepthTexture(::Ruvik::IRuvikGraphics& graphics, const rt
          .filterMode = rt::FilterMode::Point});
 }
 
-void EngineCamera::Store(::Ruvik::IRuvikGraphics& graphics, const rt::TargetId& source, CorePass pass,
+void EngineCamera::Store(EngineGraphics& graphics, const rt::TargetId& source, CorePass pass,
                          const rt::RenderTextureDescriptor& wanted) {
   if (!Core::Ensure(m_CoreMaterial, m_CoreShader, kHideAndDontSave)) return;
   const bool isColor = pass == CorePass::CopyColor;

@@ -1,8 +1,9 @@
 #pragma once
 #include "engine/graphics/Material.h"
+#include "engine/graphics/RenderTexture.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Behaviour.h"
-#include "rendering/corvane/rendering/graphics/IRuvikCamera.h"
+#include "engine/scene/content/DataAsset.h"
 #include "rendering/corvane/rendering/pipeline/CorvanePassEvent.h"
 
 namespace rt {
@@ -10,43 +11,52 @@ class CommandBuffer;
 class Light;
 }  // namespace rt
 
+namespace Ruvik {
+enum class SuperResolutionMode { NONE, SGSR };
+RT_ENUM(SuperResolutionMode, NONE, SGSR)
+}  // namespace Ruvik
+
 namespace Corvane::Rendering {
+
+class EngineGraphics;
 
 // Stands beside every camera that the pipeline draws. It holds that camera's choices of how to draw, its matrices of
 // the frame before, its jitter, and the copies of colour and depth that outlive a frame.
-class EngineCamera : public rt::Behaviour, public ::Ruvik::IRuvikCamera {
+class EngineCamera : public rt::Behaviour {
   RT_OBJECT(EngineCamera)
-  rt::Ref<rt::Camera> GetPointer() const final { return m_Camera ? m_Camera : GetComponent<rt::Camera>(); }
-  const std::string& GetName() const final { return Behaviour::GetName(); }
-  void SetName(const std::string& name) final { Behaviour::SetName(name); }
+  // Returns the engine's camera beside it.
+  rt::Ref<rt::Camera> GetPointer() const { return m_Camera ? m_Camera : GetComponent<rt::Camera>(); }
 
-  float GetNearClipPlane() const final { return GetPointer()->GetNearClipPlane(); }
-  void SetNearClipPlane(float value) final { GetPointer()->SetNearClipPlane(value); }
-  float GetFarClipPlane() const final { return GetPointer()->GetFarClipPlane(); }
-  void SetFarClipPlane(float value) final { GetPointer()->SetFarClipPlane(value); }
-  bool GetOrthographic() const final { return GetPointer()->GetIsOrthographic(); }
-  void SetOrthographic(bool value) final { GetPointer()->SetIsOrthographic(value); }
-  float GetOrthographicSize() const final { return GetPointer()->GetOrthographicSize(); }
-  void SetOrthographicSize(float value) final { GetPointer()->SetOrthographicSize(value); }
-  float GetFieldOfView() const final { return GetPointer()->GetFieldOfView(); }
-  void SetFieldOfView(float value) final { GetPointer()->SetFieldOfView(value); }
-  float GetAspect() const final { return GetPointer()->GetAspect(); }
-  void SetAspect(float value) final { GetPointer()->SetAspect(value); }
-  rt::Rect GetViewport() const final { return GetPointer()->GetPixelRect(); }
-  void SetViewport(rt::Rect value) final { GetPointer()->SetPixelRect(value); }
-  rt::Vector3 GetPosition() const final { return GetTransform()->GetPosition(); }
-  void SetPosition(rt::Vector3 value) final { GetTransform()->SetPosition(value); }
+  float GetNearClipPlane() const { return GetPointer()->GetNearClipPlane(); }
+  void SetNearClipPlane(float value) { GetPointer()->SetNearClipPlane(value); }
+  float GetFarClipPlane() const { return GetPointer()->GetFarClipPlane(); }
+  void SetFarClipPlane(float value) { GetPointer()->SetFarClipPlane(value); }
+  bool GetOrthographic() const { return GetPointer()->GetIsOrthographic(); }
+  void SetOrthographic(bool value) { GetPointer()->SetIsOrthographic(value); }
+  float GetOrthographicSize() const { return GetPointer()->GetOrthographicSize(); }
+  void SetOrthographicSize(float value) { GetPointer()->SetOrthographicSize(value); }
+  float GetFieldOfView() const { return GetPointer()->GetFieldOfView(); }
+  void SetFieldOfView(float value) { GetPointer()->SetFieldOfView(value); }
+  float GetAspect() const { return GetPointer()->GetAspect(); }
+  void SetAspect(float value) { GetPointer()->SetAspect(value); }
+  rt::Rect GetViewport() const { return GetPointer()->GetPixelRect(); }
+  void SetViewport(rt::Rect value) { GetPointer()->SetPixelRect(value); }
+  rt::Vector3 GetPosition() const { return GetTransform()->GetPosition(); }
+  void SetPosition(rt::Vector3 value) { GetTransform()->SetPosition(value); }
 
-  float GetRenderScale() const override { return 1; }
-  bool GetReadableBuffer() const override;
+  // The picture is drawn at the viewport's size times this.
+  virtual float GetRenderScale() const { return 1; }
+  // Tells whether the camera draws into intermediate targets, which passes can read.
+  virtual bool GetReadableBuffer() const;
   virtual void SetReadableBuffer(bool value) { m_ReadableBuffer = value; }
-  const rt::Ref<rt::DataAsset>& GetPostProcessing() const final { return m_PostProcessing; }
+  // Returns the camera's ImageProcessorGroup, or none. That class lies in the package of the effects, above this one.
+  const rt::Ref<rt::DataAsset>& GetPostProcessing() const { return m_PostProcessing; }
   void SetPostProcessing(const rt::Ref<rt::DataAsset>& group) { m_PostProcessing = group; }
-  ::Ruvik::SuperResolutionMode GetSuperResolution() const final { return m_SuperResolution; }
+  ::Ruvik::SuperResolutionMode GetSuperResolution() const { return m_SuperResolution; }
   void SetSuperResolution(::Ruvik::SuperResolutionMode value) { m_SuperResolution = value; }
-  bool GetEarlySkybox() const final { return m_EarlySkybox; }
+  bool GetEarlySkybox() const { return m_EarlySkybox; }
   void SetEarlySkybox(bool value) { m_EarlySkybox = value; }
-  bool GetMultiSampleAntiAliasing() const final { return m_MultiSampleAntiAliasing; }
+  bool GetMultiSampleAntiAliasing() const { return m_MultiSampleAntiAliasing; }
   void SetMultiSampleAntiAliasing(bool value) { m_MultiSampleAntiAliasing = value; }
   // With HDR, this chooses the format that has an alpha channel.
   bool GetForceAlpha() const { return m_ForceAlpha; }
@@ -54,57 +64,63 @@ class EngineCamera : public rt::Behaviour, public ::Ruvik::IRuvikCamera {
   // Returns the events at which the colour texture is made.
   std::vector<PassEventDescriptor>& GetColorEvents() { return m_ColorEvents; }
 
-  bool GetHDR() const final;
-  void SetHDR(bool value) final { m_HDR = value; }
-  bool GetCreateColorTexture() const final { return m_CreateColorTexture; }
-  void SetCreateColorTexture(bool value) final { m_CreateColorTexture = value; }
-  bool GetColorTextureMips() const final { return m_ColorTextureMips; }
-  void SetColorTextureMips(bool value) final { m_ColorTextureMips = value; }
-  bool GetCreateDepthTexture() const final { return m_CreateDepthTexture && !m_MultiSampleAntiAliasing; }
-  void SetCreateDepthTexture(bool value) final { m_CreateDepthTexture = value; }
-  bool GetCreateMotionTexture() const final { return m_CreateMotionTexture; }
-  void SetCreateMotionTexture(bool value) final { m_CreateMotionTexture = value; }
-  bool GetIsStoreColorTexture() const final { return m_IsStoreColorTexture; }
-  void SetIsStoreColorTexture(bool value) final { m_IsStoreColorTexture = value; }
-  bool GetIsStoreDepthTexture() const final { return m_IsStoreDepthTexture; }
-  void SetIsStoreDepthTexture(bool value) final { m_IsStoreDepthTexture = value; }
-  bool GetPreRenderedDepth() const final { return m_PreRenderedDepth; }
-  void SetPreRenderedDepth(bool value) final { m_PreRenderedDepth = value; }
-  bool GetPreRenderedNormal() const final { return m_PreRenderedNormal && m_PreRenderedDepth; }
-  void SetPreRenderedNormal(bool value) final { m_PreRenderedNormal = value; }
+  // These read false where the device or another switch rules them out: HDR without a half-float format, the depth
+  // texture with multisampling, and normals without the depth prepass.
+  bool GetHDR() const;
+  void SetHDR(bool value) { m_HDR = value; }
+  bool GetCreateColorTexture() const { return m_CreateColorTexture; }
+  void SetCreateColorTexture(bool value) { m_CreateColorTexture = value; }
+  bool GetColorTextureMips() const { return m_ColorTextureMips; }
+  void SetColorTextureMips(bool value) { m_ColorTextureMips = value; }
+  bool GetCreateDepthTexture() const { return m_CreateDepthTexture && !m_MultiSampleAntiAliasing; }
+  void SetCreateDepthTexture(bool value) { m_CreateDepthTexture = value; }
+  bool GetCreateMotionTexture() const { return m_CreateMotionTexture; }
+  void SetCreateMotionTexture(bool value) { m_CreateMotionTexture = value; }
+  bool GetIsStoreColorTexture() const { return m_IsStoreColorTexture; }
+  void SetIsStoreColorTexture(bool value) { m_IsStoreColorTexture = value; }
+  bool GetIsStoreDepthTexture() const { return m_IsStoreDepthTexture; }
+  void SetIsStoreDepthTexture(bool value) { m_IsStoreDepthTexture = value; }
+  bool GetPreRenderedDepth() const { return m_PreRenderedDepth; }
+  void SetPreRenderedDepth(bool value) { m_PreRenderedDepth = value; }
+  bool GetPreRenderedNormal() const { return m_PreRenderedNormal && m_PreRenderedDepth; }
+  void SetPreRenderedNormal(bool value) { m_PreRenderedNormal = value; }
 
   const rt::Ref<rt::Shader>& GetCoreShader() const { return m_CoreShader; }
-  void StoreColorTexture(::Ruvik::IRuvikGraphics& graphics, const rt::TargetId& source,
-                         const rt::RenderTextureDescriptor& descriptor) final;
-  void StoreDepthTexture(::Ruvik::IRuvikGraphics& graphics, const rt::TargetId& source,
-                         const rt::RenderTextureDescriptor& descriptor) final;
-  const rt::Ref<rt::RenderTexture>& GetPreviousColorTexture() const final { return m_ColorTexture; }
-  const rt::Ref<rt::RenderTexture>& GetPreviousDepthTexture() const final { return m_DepthTexture; }
+  // These keep a copy of the source until the next frame, each only while its switch is on.
+  void StoreColorTexture(EngineGraphics& graphics, const rt::TargetId& source,
+                         const rt::RenderTextureDescriptor& descriptor);
+  void StoreDepthTexture(EngineGraphics& graphics, const rt::TargetId& source,
+                         const rt::RenderTextureDescriptor& descriptor);
+  const rt::Ref<rt::RenderTexture>& GetPreviousColorTexture() const { return m_ColorTexture; }
+  const rt::Ref<rt::RenderTexture>& GetPreviousDepthTexture() const { return m_DepthTexture; }
 
   // "Hidden/Corvane/Lens Flare" unless another one is given. Without a shader the camera shows no flares.
   const rt::Ref<rt::Shader>& GetLensFlareShader() const { return m_LensFlareShader; }
   void SetLensFlareShader(const rt::Ref<rt::Shader>& shader) { m_LensFlareShader = shader; }
-  bool GetIsSupportsLensFlare() final;
+  bool GetIsSupportsLensFlare();
   // Adds the flares to the source, which stays bound.
   void DrawLensFlare(rt::CommandBuffer& command, const rt::TargetId& source,
                      const rt::RenderTextureDescriptor& descriptor);
   static float GetLensFlareLightAttenuation(const rt::Ref<rt::Light>& light, const rt::Camera& camera,
                                             rt::Vector3 direction);
 
-  bool GetJitter() const final { return m_Jitter; }
-  void SetJitter(bool value) final { m_JitterBack = value; }
-  rt::Vector2 GetJitterOffset() const final;
+  // A request for jitter takes effect in the next frame, and lasts for that one frame.
+  bool GetJitter() const { return m_Jitter; }
+  void SetJitter(bool value) { m_JitterBack = value; }
+  // Returns what is added to the projection, before the division by the size in pixels: -0.25 to 0.25.
+  rt::Vector2 GetJitterOffset() const;
 
-  rt::Matrix4x4 GetViewMatrix() const final { return GetPointer()->GetWorldToCameraMatrix(); }
-  void SetViewMatrix(const rt::Matrix4x4& value) final { GetPointer()->SetWorldToCameraMatrix(value); }
-  rt::Matrix4x4 GetProjectionMatrix() const final { return GetPointer()->GetProjectionMatrix(); }
-  void SetProjectionMatrix(const rt::Matrix4x4& value) final;
-  rt::Matrix4x4 GetRawProjectionMatrix() const final { return GetPointer()->GetNonJitteredProjectionMatrix(); }
-  void SetRawProjectionMatrix(const rt::Matrix4x4& value) final;
-  const rt::Matrix4x4& GetPreviousViewMatrix() const final { return m_PreviousViewMatrix; }
-  const rt::Matrix4x4& GetPreviousProjectionMatrix() const final { return m_PreviousProjectionMatrix; }
-  void SetupProjectionMatrix() final;
-  void ResetProjectionMatrix() final;
+  // The raw projection is the one without jitter. A projection that is set lasts until the camera has been drawn.
+  rt::Matrix4x4 GetViewMatrix() const { return GetPointer()->GetWorldToCameraMatrix(); }
+  void SetViewMatrix(const rt::Matrix4x4& value) { GetPointer()->SetWorldToCameraMatrix(value); }
+  rt::Matrix4x4 GetProjectionMatrix() const { return GetPointer()->GetProjectionMatrix(); }
+  void SetProjectionMatrix(const rt::Matrix4x4& value);
+  rt::Matrix4x4 GetRawProjectionMatrix() const { return GetPointer()->GetNonJitteredProjectionMatrix(); }
+  void SetRawProjectionMatrix(const rt::Matrix4x4& value);
+  const rt::Matrix4x4& GetPreviousViewMatrix() const { return m_PreviousViewMatrix; }
+  const rt::Matrix4x4& GetPreviousProjectionMatrix() const { return m_PreviousProjectionMatrix; }
+  void SetupProjectionMatrix();
+  void ResetProjectionMatrix();
   // The pipeline calls it after all cameras: this frame's matrices become the previous ones, and the jitter moves on.
   void EndFrameRendering();
 
@@ -116,7 +132,7 @@ class EngineCamera : public rt::Behaviour, public ::Ruvik::IRuvikCamera {
 
  private:
   enum class CorePass { CopyColor, CopyDepth };
-  void Store(::Ruvik::IRuvikGraphics& graphics, const rt::TargetId& source, CorePass pass,
+  void Store(EngineGraphics& graphics, const rt::TargetId& source, CorePass pass,
              const rt::RenderTextureDescriptor& wanted);
   void KeepMatrices();
 
@@ -140,3 +156,8 @@ class EngineCamera : public rt::Behaviour, public ::Ruvik::IRuvikCamera {
 };
 
 }  // namespace Corvane::Rendering
+
+namespace Ruvik {
+// A camera as passes and effects name it.
+using IRuvikCamera = ::Corvane::Rendering::EngineCamera;
+}  // namespace Ruvik

@@ -1,18 +1,32 @@
 #pragma once
+#include "engine/render/RenderContext.h"
+#include "rendering/corvane/rendering/BuiltinRenderTexture.h"
 #include "rendering/corvane/rendering/graphics/EngineCamera.h"
-#include "rendering/corvane/rendering/graphics/IRuvikGraphics.h"
 
 namespace Corvane::ScriptableRenderContextExtension {
 // Finishes the list and tells whether it has anything to draw.
 bool WaitForRendererListCompleted(rt::RendererList& list);
 }  // namespace Corvane::ScriptableRenderContextExtension
 
+namespace Ruvik {
+enum class GizmoSubset { PreImageEffects, PostImageEffects };
+}
+
 namespace Corvane::Rendering {
 
-// Records the pipeline's work into one command buffer. It knows what is bound and skips bindings that change nothing,
-// pools buffers and keyed textures across frames, and publishes the constants of the camera and the frame.
-class EngineGraphics final : public ::Ruvik::IRuvikGraphics {
+// How the pipeline's own materials are flagged: Core::Ensure(material, shader, kHideAndDontSave).
+inline const rt::HideFlags kHideAndDontSave =
+    rt::HideFlags::Hidden | rt::HideFlags::NotSaved | rt::HideFlags::NotUnloaded;
+
+// What passes, features and effects record their work with, into one command buffer. It knows what is bound and skips
+// bindings that change nothing, pools buffers and keyed textures across frames, and publishes the constants of the
+// camera and the frame. Main thread only. Materials are read when the camera's work is submitted, so what differs
+// between two draws of one camera is set as a global.
+class EngineGraphics final {
  public:
+  using Lists = std::vector<rt::Ref<rt::RendererList>>;
+  using Buffer = rt::Ref<rt::GraphicsBuffer>;
+  using Compute = rt::Ref<rt::ComputeShader>;
   static constexpr int MAX_RENDER_TARGETS = 4;
   static constexpr int MAX_CACHE_COUNTER = 4;
 
@@ -25,49 +39,87 @@ class EngineGraphics final : public ::Ruvik::IRuvikGraphics {
   void Dispose();
   // The context must stay for as long as the wrapper is used.
   void Reset(rt::RenderContext& context);
-  void Reset() override;
-  void SubmitCommand() override;
-  void Submit() override;
+  // Drops what was recorded, and forgets the bound targets and the current camera.
+  void Reset();
+  // Hands what was recorded to the engine's context, or without one to the device at once.
+  void SubmitCommand();
+  // The same; then the context submits its work and the pools grow older.
+  void Submit();
   // Returns what has been recorded since the last SubmitCommand. Bindings made on it directly are not noticed.
   rt::CommandBuffer& GetCommand() const { return *m_Command; }
 
-  void BeginSample(std::string_view tag) override;
-  void EndSample(std::string_view tag) override;
+  // A blank tag opens and closes no sample.
+  void BeginSample(std::string_view tag);
+  void EndSample(std::string_view tag);
 
+  // The filter takes the place of the descriptor's. Shaders see the target under the same name.
   void GetTemporaryRT(rt::PropertyId id, rt::RenderTextureDescriptor descriptor,
-                      rt::FilterMode filter = rt::FilterMode::Point) override;
-  void ReleaseTemporaryRT(rt::PropertyId id) override;
-  void GenerateMips(const rt::TargetId& target) override { m_Command->GenerateMips(target); }
-  Buffer GetTemporaryBuffer(rt::GraphicsBuffer::Target target, int count, int stride) override;
-  void ReleaseTemporaryBuffer(const Buffer& buffer) override;
+                      rt::FilterMode filter = rt::FilterMode::Point);
+  void ReleaseTemporaryRT(rt::PropertyId id);
+  void GenerateMips(const rt::TargetId& target) { m_Command->GenerateMips(target); }
+  // Lends a buffer with unknown content. One that was given back is freed after four frames without use.
+  Buffer GetTemporaryBuffer(rt::GraphicsBuffer::Target target, int count, int stride);
+  void ReleaseTemporaryBuffer(const Buffer& buffer);
   // Returns the texture kept under the key, or a new one when its size or format differs. It keeps its content from
   // frame to frame, and is freed after four frames in which nobody asked for it.
   rt::Ref<rt::RenderTexture> PeekRenderTexture(int key, const rt::RenderTextureDescriptor& descriptor);
 
-  using IRuvikGraphics::SetRenderTarget;
-  int SetRenderTarget(std::span<const rt::command::TargetBinding> colors,
-                      const rt::command::TargetBinding& depth) override;
+  // Binding what is bound already records nothing, even with other load actions, and leaves the viewport as it is.
+  // This form binds nothing and returns -1 when the first colour target or the depth target is none, else 0.
+  int SetRenderTarget(std::span<const rt::command::TargetBinding> colors, const rt::command::TargetBinding& depth);
   void SetRenderTarget(const rt::TargetId& color, rt::LoadAction colorLoad, rt::StoreAction colorStore,
-                       const rt::TargetId& depth, rt::LoadAction depthLoad, rt::StoreAction depthStore) override;
-  void SetViewport(rt::Rect viewport) override;
-  void ClearRenderTarget(bool clearDepth, bool clearColor, rt::Color background) override;
+                       const rt::TargetId& depth, rt::LoadAction depthLoad, rt::StoreAction depthStore);
+  // These three bind one target as colour and as depth.
+  void SetRenderTarget(const rt::TargetId& target, rt::LoadAction colorLoad, rt::StoreAction colorStore,
+                       rt::LoadAction depthLoad, rt::StoreAction depthStore) {
+    SetRenderTarget(target, colorLoad, colorStore, target, depthLoad, depthStore);
+  }
+  void SetColorRenderTarget(const rt::TargetId& target, rt::LoadAction load, rt::StoreAction store) {
+    SetRenderTarget(target, load, store, rt::LoadAction::DontCare, rt::StoreAction::DontCare);
+  }
+  void SetDepthRenderTarget(const rt::TargetId& target, rt::LoadAction load, rt::StoreAction store) {
+    SetRenderTarget(target, rt::LoadAction::DontCare, rt::StoreAction::DontCare, load, store);
+  }
+  void SetViewport(rt::Rect viewport);
+  void ClearRenderTarget(bool clearDepth, bool clearColor, rt::Color background);
   // Tells whether the target was bound during a clear since the last Submit.
   bool IsInitialized(const rt::TargetId& target) const;
 
-  void SetGlobal(rt::PropertyId id, rt::ShaderValue value) override;
-  void SetGlobalVectorArray(rt::PropertyId id, std::span<const rt::Vector4> values) override {
+  void SetGlobal(rt::PropertyId id, rt::ShaderValue value);
+  void SetGlobalTexture(rt::PropertyId id, const rt::TargetId& target,
+                        rt::TextureElement element = rt::TextureElement::Color) {
+    SetGlobal(id, rt::TextureValue{target, element});
+  }
+  void SetGlobalFloat(rt::PropertyId id, float value) { SetGlobal(id, value); }
+  void SetGlobalVector(rt::PropertyId id, rt::Vector4 value) { SetGlobal(id, value); }
+  void SetGlobalMatrix(rt::PropertyId id, const rt::Matrix4x4& value) { SetGlobal(id, value); }
+  void SetGlobalVectorArray(rt::PropertyId id, std::span<const rt::Vector4> values) {
     m_Command->SetGlobalArray(id, values);
   }
-  void SetGlobalMatrixArray(rt::PropertyId id, std::span<const rt::Matrix4x4> values) override {
+  void SetGlobalMatrixArray(rt::PropertyId id, std::span<const rt::Matrix4x4> values) {
     m_Command->SetGlobalArray(id, values);
   }
-  void SetGlobalConstantBuffer(rt::PropertyId id, const Buffer& buffer) override;
+  // Does nothing on a device without constant buffers.
+  void SetGlobalConstantBuffer(rt::PropertyId id, const Buffer& buffer);
   // Does nothing on a device without structured buffers.
   void SetGlobalBuffer(rt::PropertyId id, const Buffer& buffer);
-  void SetShaderKeyword(rt::PropertyId keyword, bool enabled) override;
-  void ClearShaderKeywords() override;
+  // Writes `count` elements of any array with data() and size(). The indices count elements of the array's type.
+  template <class Array>
+  void SetBufferData(const Buffer& buffer, const Array& data, int sourceIndex, int destinationIndex, int count) {
+    if (sourceIndex < 0 || destinationIndex < 0 || count < 0 || size_t(sourceIndex) + count > std::size(data))
+      throw rt::ArgumentOutOfRangeException("count");
+    const std::span elements(std::data(data) + sourceIndex, count);
+    WriteBuffer(buffer, std::as_bytes(elements), destinationIndex * sizeof(elements[0]));
+  }
+  template <class Array>
+  void SetBufferData(const Buffer& buffer, const Array& data, int count) {
+    SetBufferData(buffer, data, 0, 0, count);
+  }
+  // The keywords that are on go off when the camera has been drawn.
+  void SetShaderKeyword(rt::PropertyId keyword, bool enabled);
+  void ClearShaderKeywords();
 
-  void DrawFullScreen(const rt::Ref<rt::Material>& material, int pass) override;
+  void DrawFullScreen(const rt::Ref<rt::Material>& material, int pass);
   void DrawScreen(rt::Rect rect, const rt::Ref<rt::Material>& material, int pass);
   void DrawCube(const rt::Matrix4x4& localToWorld, const rt::Ref<rt::Material>& material, int pass);
   // Draws every sub-mesh.
@@ -82,36 +134,45 @@ class EngineGraphics final : public ::Ruvik::IRuvikGraphics {
   }
   void DrawRenderer(const rt::Ref<rt::Renderer>& renderer, const rt::Ref<rt::Material>& material, int subMesh,
                     int pass);
-  void Blit(const rt::TargetId& source, const rt::TargetId& destination) override;
-  void CopyTexture(const rt::TargetId& source, const rt::TargetId& destination) override;
-  void DrawShadows(const rt::ShadowDrawingSettings& settings) override;
-  void DrawGizmos(::Ruvik::GizmoSubset) override {}
-  void DrawSkybox() override;
-  void DrawLensFlare(const rt::TargetId& source, const rt::RenderTextureDescriptor& descriptor) override;
+  // The destination stays bound.
+  void Blit(const rt::TargetId& source, const rt::TargetId& destination);
+  // On a device without texture copies this is a Blit.
+  void CopyTexture(const rt::TargetId& source, const rt::TargetId& destination);
+  void DrawShadows(const rt::ShadowDrawingSettings& settings);
+  void DrawGizmos(::Ruvik::GizmoSubset) {}
+  void DrawSkybox();
+  // The source stays bound.
+  void DrawLensFlare(const rt::TargetId& source, const rt::RenderTextureDescriptor& descriptor);
 
-  void SetComputeVectorParam(const Compute& shader, rt::PropertyId id, rt::Vector4 value) override;
-  void SetComputeBufferParam(const Compute& shader, int kernel, rt::PropertyId id, const Buffer& buffer) override;
-  void SetComputeTextureParam(const Compute& shader, int kernel, rt::PropertyId id,
-                              const rt::TargetId& target) override;
-  void DispatchCompute(const Compute& shader, int kernel, int x, int y, int z) override;
+  void SetComputeVectorParam(const Compute& shader, rt::PropertyId id, rt::Vector4 value);
+  void SetComputeBufferParam(const Compute& shader, int kernel, rt::PropertyId id, const Buffer& buffer);
+  void SetComputeTextureParam(const Compute& shader, int kernel, rt::PropertyId id, const rt::TargetId& target);
+  void DispatchCompute(const Compute& shader, int kernel, int x, int y, int z);
 
-  void Cull(const rt::CullingParameters& parameters, rt::CullingResults& results) override;
-  void CreateRendererLists(std::span<const rt::RendererListDesc> descriptors, Lists& lists) override;
-  void PrepareRendererLists(const Lists& lists) override;
-  void WaitRendererLists(Lists& lists) override;
-  void DrawRendererList(const rt::Ref<rt::RendererList>& list) override;
+  // The results are filled anew, in the memory that they have.
+  void Cull(const rt::CullingParameters& parameters, rt::CullingResults& results);
+  // Appends a list for each valid descriptor.
+  void CreateRendererLists(std::span<const rt::RendererListDesc> descriptors, Lists& lists);
+  void PrepareRendererLists(const Lists& lists);
+  // Removes the lists that have nothing to draw.
+  void WaitRendererLists(Lists& lists);
+  void DrawRendererList(const rt::Ref<rt::RendererList>& list);
+  void DrawRendererLists(const Lists& lists) {
+    for (auto& list : lists) DrawRendererList(list);
+  }
   // Selects and draws in one step.
   void DrawRendererList(const rt::RendererListDesc& parameters);
 
   // The constants of the camera and the frame; their bodies are in ShaderProperties.cpp.
-  rt::Ref<::Ruvik::IRuvikCamera> GetCurrentCamera() const override { return m_CurrentCamera; }
+  const rt::Ref<EngineCamera>& GetCurrentCamera() const { return m_CurrentCamera; }
   rt::CameraKind GetCurrentCameraType() const { return m_CurrentCameraType; }
-  void SetupCameraProperties(const rt::Ref<::Ruvik::IRuvikCamera>& camera) override;
+  // Makes the camera the current one and publishes its constants; none computes those of the current one again.
+  void SetupCameraProperties(const rt::Ref<EngineCamera>& camera);
   // Publishes the camera's constants again, turned over if the target that is bound now needs that. Passes call it
   // before they draw objects.
   void UploadCameraProperties();
-  void CleanCameraProperties() override;
-  void SetupGlobalProperties() override;
+  void CleanCameraProperties();
+  void SetupGlobalProperties();
   const rt::Matrix4x4& GetViewMatrix() const { return m_Constants.view.matrix; }
   // This is the device's projection; the camera's own is GetCameraProjectionMatrix.
   const rt::Matrix4x4& GetProjectionMatrix() const { return m_Constants.projection.matrix; }
@@ -145,7 +206,7 @@ class EngineGraphics final : public ::Ruvik::IRuvikGraphics {
     Invertible cameraProjection, view, projection, viewProjection, previousViewProjection, noJitterViewProjection;
   };
 
-  void WriteBuffer(const Buffer& buffer, std::span<const std::byte> bytes, size_t byteOffset) override;
+  void WriteBuffer(const Buffer& buffer, std::span<const std::byte> bytes, size_t byteOffset);
   void Bind(std::span<const rt::command::TargetBinding> colors, const rt::command::TargetBinding& depth);
   // Notes that something else has bound this target, or none, as colour and depth.
   void NoteBound(const rt::TargetId& target);
@@ -176,3 +237,8 @@ class EngineGraphics final : public ::Ruvik::IRuvikGraphics {
 rt::Color ToActiveColorSpace(rt::Color srgb);
 
 }  // namespace Corvane::Rendering
+
+namespace Ruvik {
+// The recorder as passes and effects name it.
+using IRuvikGraphics = ::Corvane::Rendering::EngineGraphics;
+}  // namespace Ruvik

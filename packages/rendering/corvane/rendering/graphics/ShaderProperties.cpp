@@ -1,5 +1,7 @@
 // The constants that EngineGraphics publishes to every shader. "Corvane/Common.glsl" declares them.
 #include "engine/core/Log.h"
+#include "engine/render/SceneLighting.h"
+#include "engine/scene/SceneManager.h"
 #include "engine/tasks/Time.h"
 #include "rendering/corvane/core/GraphicsInfo.h"
 #include "rendering/corvane/core/ShapeExtensions.h"
@@ -51,8 +53,8 @@ rt::Color GetEnvironmentColor(const rt::RenderSettings& scene) {
 
 rt::Color ToActiveColorSpace(rt::Color srgb) { return IsLinear() ? Convert(srgb, &rt::GammaToLinear) : srgb; }
 
-void EngineGraphics::SetupCameraProperties(const rt::Ref<::Ruvik::IRuvikCamera>& given) {
-  const rt::Ref<EngineCamera> camera = rt::Cast<EngineCamera>(given);
+void EngineGraphics::SetupCameraProperties(const rt::Ref<EngineCamera>& given) {
+  const rt::Ref<EngineCamera> camera = given;
   if (camera && camera != m_CurrentCamera) {
     const rt::Ref<rt::Camera> own = camera->GetPointer();
     m_CurrentCamera = camera;
@@ -123,6 +125,9 @@ void EngineGraphics::CleanCameraProperties() {
 void EngineGraphics::SetupGlobalProperties() {
   const rt::RenderSettings& scene = rt::RenderSettings::Get();
   const float t = float(rt::Time::GetTime()), delta = rt::Time::GetDeltaTime(), smooth = rt::Time::GetSmoothDeltaTime();
+  const rt::Ref<rt::SceneLighting> own = rt::SceneLighting::FindActive(rt::SceneManager::GetActiveScene());
+  const rt::Color fogColor = own ? own->fogColor.value_or(scene.fogColor) : scene.fogColor;
+  const float fogDensity = own ? own->fogDensity.value_or(scene.fogDensity) : scene.fogDensity;
   const float fogLength = scene.fogEndDistance - scene.fogStartDistance;
   const std::array<rt::Vector4, 9> vectors{{
       {t * 0.05f, t, t * 2, t * 3},
@@ -132,8 +137,8 @@ void EngineGraphics::SetupGlobalProperties() {
       ToVector(ToActiveColorSpace(scene.subtractiveShadowColor)),
       ToVector(GetEnvironmentColor(scene)),
       scene.reflectionDecodeValues,
-      ToVector(ToActiveColorSpace(scene.fogColor)),
-      {scene.fogDensity * 1.201122f, scene.fogDensity / 0.6931472f, -1 / fogLength, scene.fogEndDistance / fogLength},
+      ToVector(ToActiveColorSpace(fogColor)),
+      {fogDensity * 1.201122f, fogDensity / 0.6931472f, -1 / fogLength, scene.fogEndDistance / fogLength},
   }};
   for (size_t i = 0; i < vectors.size(); ++i) SetGlobalVector(Constants::GlobalVectors[i], vectors[i]);
   SetGlobalTexture(Constants::EnvironmentCubeMap, scene.reflectionTexture);

@@ -1,6 +1,6 @@
 #pragma once
 #include "rendering/corvane/core/Enumerations.h"
-#include "rendering/corvane/rendering/graphics/IRuvikGraphics.h"
+#include "rendering/corvane/rendering/graphics/EngineGraphics.h"
 
 namespace Corvane::Rendering {
 

@@ -41,6 +41,12 @@ std::shared_ptr<Caster::Listeners> Caster::FindListeners(const std::string& key)
 void Caster::Remove(const Key& key, const Handler& handler) {
   if (const auto listeners = FindListeners(key.GetText()))
     listeners->Remove([&](const CasterInfo& info) { return info.handler == handler; });
+  DropEmptyLists();
+}
+
+// Those that a send still walks take up who is added meanwhile.
+void Caster::DropEmptyLists() {
+  std::erase_if(m_EventInfos, [](const auto& entry) { return entry.second->IsEmpty() && !entry.second->IsWalked(); });
 }
 
 void Caster::Remove(const Key& key) {
@@ -61,7 +67,9 @@ bool Caster::Send(const Key& key, const rt::Box& data) {
       },
       kMaxRounds);
   --m_InvokeCount;
-  return bool(FindListeners(text));
+  if (FindListeners(text)) return true;
+  DropEmptyLists();
+  return false;
 }
 
 namespace {
@@ -166,6 +174,7 @@ void Caster::Clear(int32_t assemblyHash) {
       return info.assemblyHash == assemblyHash || !::ZQV::Cast::IsAlive(info.assemblyHash);
     });
   }
+  DropEmptyLists();
   EndProcessors([&](const auto& entry) { return entry.second.assemblyHash == assemblyHash; });
 }
 

@@ -50,6 +50,7 @@ class Caster : public rt::Object, public ::ZQV::Cast::ICaster {
 
   // Null where nobody listens.
   std::shared_ptr<Listeners> FindListeners(const std::string& key) const;
+  void DropEmptyLists();
   void EndProcessors(const std::function<bool(const QueryInfos::value_type&)>& matches);
   rt::Ref<Answer> Query(bool isAsync, const std::string& key, const rt::Box& data, const rt::CancelToken& token);
 

@@ -59,6 +59,8 @@ TEST_F(CastTest, SendsReachListenersOfTheKey) {
   Cast::TryRemove("Story", "Quit", {listener, &Listener::OnQuit});
   EXPECT_FALSE(caster->Send("Quit"));
   EXPECT_EQ(listener->heard, "quit ready:5 ");
+  Cast::SetDead(Listener::StaticType().GetModule().GetHash(), true);
+  EXPECT_NE(caster->AsObject().ToString().find("EventInfos: 0\n"), std::string::npos) << "a key nobody hears is kept";
 
   Cast::Kill(caster);
   EXPECT_FALSE(Cast::Get("Story", false));

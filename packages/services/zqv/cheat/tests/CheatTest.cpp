@@ -9,7 +9,6 @@
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/cheat/internal/AutomationCheatProvider.h"
 #include "services/zqv/cheat/internal/DebugConsoleCheatProvider.h"
-#include "services/zqv/cheat/internal/EmptyCheatProvider.h"
 #include "tests/support/Games.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TempAppFolders.h"

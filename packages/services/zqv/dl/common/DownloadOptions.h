@@ -24,6 +24,7 @@ class DownloadOptions : public rt::Object {
     ThreadCount = threadCount;
     if (threadCount > 1) Resumable = true;
   }
+  bool WantsRanges() const { return Resumable || ThreadCount >= 2; }
 
   // "md5", "sha1" or "crc32". Blank: the file is not checked, and an older one in its place is always replaced.
   const std::string ChecksumType;

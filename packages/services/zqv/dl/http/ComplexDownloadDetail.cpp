@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/text/DateTime.h"
+#include "services/zqv/dl/DownloadErrors.h"
 #include "services/zqv/dl/http/DownloadRun.h"
 
 namespace ZQV::Impl::DL {
@@ -11,10 +12,6 @@ RT_CLASS(ComplexDownloadDetail, RT_BASES(BasicDownloadDetail));
 using ErrorType = ::ZQV::DL::ErrorType;
 
 namespace {
-
-std::exception_ptr MakeError(ErrorType type, const std::string& message, std::exception_ptr inner = nullptr) {
-  return std::make_exception_ptr(::ZQV::DL::DownloadErrorException(type, message, std::move(inner)));
-}
 
 // Tells versions apart: the server's tag without its weak marker, else the time of the last change in seconds, else the
 // size.
@@ -28,12 +25,12 @@ std::string MakeValidator(const rt::WebRequest& answer, int64_t size) {
 std::exception_ptr Explain(const std::exception_ptr& failure, const ITransferTokens& tokens, bool wasProbed) {
   if (!failure || rt::IsError<::ZQV::DL::DownloadErrorException>(failure)) return failure;
   if (!wasProbed || !rt::IsError<rt::OperationCanceledException>(failure))
-    return MakeError(ErrorType::InternalError, rt::MessageOf(failure), failure);
-  if (tokens.IsTimedout()) return MakeError(ErrorType::Timeout, "下载超时");
-  if (tokens.IsCancellationRequested()) return MakeError(ErrorType::HttpError, "");
+    return MakeDownloadError(ErrorType::InternalError, rt::MessageOf(failure), failure);
+  if (tokens.IsTimedout()) return MakeDownloadError(ErrorType::Timeout, "下载超时");
+  if (tokens.IsCancellationRequested()) return MakeDownloadError(ErrorType::HttpError, "");
   std::string trace;
   rt::WithError<rt::Exception>(failure, [&](const rt::Exception& error) { trace = error.GetStackTrace(); });
-  return MakeError(ErrorType::Cancelled, "下载任务被主动或被动取消: " + rt::MessageOf(failure) + "\n" + trace);
+  return MakeDownloadError(ErrorType::Cancelled, "下载任务被主动或被动取消: " + rt::MessageOf(failure) + "\n" + trace);
 }
 
 }  // namespace
@@ -59,16 +56,17 @@ rt::Task<> ComplexDownloadDetail::Start(rt::Ref<DownloadTokens> tokens, bool out
 }
 
 rt::Task<> ComplexDownloadDetail::Run(rt::Ref<DownloadRun> run) {
-  rt::Ref<rt::WebRequest> answer;
+  bool wasProbed = false;
+  auto onFound = [&](const rt::WebRequest& answer, RemoteFile& file) {
+    wasProbed = true;
+    _options->OutputInfo = {MakeValidator(answer, file.size), file.size};
+    TriggerProgress(rt::Ref(this));
+  };
   std::exception_ptr failure;
   try {
-    answer = co_await run->Probe();
-    TriggerProgress(rt::Ref(this));
-    RemoteFile file = run->Describe(*answer);
-    _options->OutputInfo = {MakeValidator(*answer, file.size), file.size};
-    co_await run->Transfer(file, {this, &ComplexDownloadDetail::Poll});
+    co_await run->Run(onFound, {this, &ComplexDownloadDetail::Poll});
   } catch (...) {
-    failure = Explain(std::current_exception(), run->GetTokens(), !answer.IsNull());
+    failure = Explain(std::current_exception(), run->GetTokens(), wasProbed);
   }
   run->Dispose();
   if (_run == run) Done(failure);
@@ -90,7 +88,7 @@ void ComplexDownloadDetail::Stop(bool manually) {
   if (_isDone) return;
   _stopped = manually;
   if (auto run = std::exchange(_run, nullptr)) run->Stop();
-  Done(MakeError(ErrorType::Cancelled, "下载被主动取消"));
+  Done(MakeDownloadError(ErrorType::Cancelled, "下载被主动取消"));
 }
 
 void ComplexDownloadDetail::Done(std::exception_ptr exception) {

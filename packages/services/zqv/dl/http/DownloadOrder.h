@@ -26,6 +26,9 @@ struct DownloadOrder {
   std::string destPath;
   rt::Ref<DownloadOptions> options;
   const DownloadGeneration* generation = &DownloadGeneration::current;
+  // Fails where the options ask for what the server cannot do, and tells each kind of failure in one text. Otherwise
+  // the file comes as it can, and failures are told as the server and the downloader tell them.
+  bool isStrict = true;
 };
 
 }  // namespace ZQV::Impl::DL

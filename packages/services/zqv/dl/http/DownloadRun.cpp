@@ -1,5 +1,6 @@
 #include "services/zqv/dl/http/DownloadRun.h"
 
+#include "engine/core/Log.h"
 #include "engine/files/Path.h"
 #include "engine/net/HttpRequestException.h"
 #include "engine/tasks/Delay.h"
@@ -21,6 +22,28 @@ DownloadRun::DownloadRun(DownloadOrder order, rt::Ref<ITransferTokens> tokens, b
 
 DownloadRun::~DownloadRun() = default;
 
+rt::Task<> DownloadRun::Run(OnFound onFound, rt::Action<> onPoll) {
+  const rt::Ref<rt::WebRequest> answer = co_await Probe();
+  // The turn is kept until the downloader has let go of the files, also after a stop.
+  const std::string path = rt::Path::GetFullPath(_order.destPath);
+  std::optional<rt::Turn> turn = rt::Turn::TryTake(path);
+  if (!turn) {
+    rt::Log("同样路径有文件正在下载: " + _order.destPath + ", 等待其下载完成");
+    _tokens->SuspendTimeout();
+    turn = co_await rt::Turn::Take(path, _tokens->GetOperatorToken());
+    _tokens->ResetTimeout();
+  }
+  co_await Bring(answer, onFound, onPoll);
+  if (const std::optional<RemoteFile> other = _downloader->GetOtherFile()) {
+    // Either the file was changed after the probe, or somebody else has answered, such as the login page of a hotel.
+    const rt::Ref<rt::WebRequest> second = co_await Probe();
+    const RemoteFile now = RemoteFile::Read(*second);
+    if (other->IsVersion(now.eTag, now.size) && now.isWebPage == RemoteFile::Read(*answer).isWebPage)
+      co_await Bring(second, onFound, onPoll);
+  }
+  if (_downloader->GetException()) FailLike(*_downloader);
+}
+
 rt::Task<rt::Ref<rt::WebRequest>> DownloadRun::Probe() {
   auto either = rt::CancelSource::Linked({_tokens->GetOperatorToken(), _tokens->GetTimeoutToken()});
   auto request = rt::WebRequest::Head(_order.url);
@@ -29,56 +52,49 @@ rt::Task<rt::Ref<rt::WebRequest>> DownloadRun::Probe() {
   } catch (const rt::HttpRequestException& error) {
     Fail(ErrorType::NetworkError, error.GetMessage(), std::current_exception());
   }
+  if (request->GetResult() != rt::WebResult::Success) {
+    _httpCode = request->GetResponseCode();
+    Fail(ErrorType::HttpError, _order.isStrict ? "无法从服务器获取到正确的资源" : request->GetError());
+  }
+  _tokens->ResetTimeout();
   co_return request;
 }
 
-RemoteFile DownloadRun::Describe(const rt::WebRequest& answer) {
-  if (answer.GetResult() != rt::WebResult::Success) {
-    _httpCode = answer.GetResponseCode();
-    Fail(ErrorType::HttpError, "无法从服务器获取到正确的资源");
-  }
-  RemoteFile file = RemoteFile::Read(answer);
-  if (!file.IsResumable() && (_order.options->Resumable || _order.options->ThreadCount >= 2))
+rt::Task<> DownloadRun::Bring(rt::Ref<rt::WebRequest> answer, OnFound onFound, rt::Action<> onPoll) {
+  RemoteFile file = RemoteFile::Read(*answer);
+  if (_order.isStrict && !file.IsResumable() && _order.options->WantsRanges())
     Fail(ErrorType::OptionNotSupported, "服务端不支持断点续传和多线程下载功能");
-  return file;
-}
-
-rt::Task<> DownloadRun::Transfer(RemoteFile file, rt::Action<> onPoll) {
-  CheckStopped();
-  // The turn is kept until the downloader has let go of the files, also after a stop.
-  const std::string path = rt::Path::GetFullPath(_order.destPath);
-  std::optional<rt::Turn> turn = rt::Turn::TryTake(path);
-  if (!turn) {
-    _tokens->SuspendTimeout();
-    turn = co_await rt::Turn::Take(path, _tokens->GetOperatorToken());
-  }
+  onFound(*answer, file);
   rt::Ref<WebRequestDownloaderMultiThread> parts;
-  if (_order.options->ThreadCount >= 2)
+  if (file.IsResumable() && _order.options->ThreadCount >= 2)
     co_await Use(parts = rt::New<WebRequestDownloaderMultiThread>(_order), file, onPoll);
   // Where ranges are not what they seem, the file still can be had as a whole.
   if (!parts || parts->IsRefused()) co_await Use(rt::New<WebRequestDownloaderSingleThread>(_order), file, onPoll);
-  if (_downloader->GetException()) FailLike(*_downloader);
 }
 
 rt::Task<> DownloadRun::Use(rt::Ref<WebRequestFileDownloader> downloader, RemoteFile file, rt::Action<> onPoll) {
-  CheckStopped();
-  if (const auto before = std::exchange(_downloader, downloader)) before->Dispose();
-  rt::Task<> work = downloader->Start(file.eTag, file.size, file.IsResumable(), _tokens);
+  // Whoever has heard of the file may have stopped the run.
+  _tokens->ThrowIfCancellationRequested();
+  _transferredBefore = GetTransferred();
+  if (const auto before = std::exchange(_downloader, downloader)) before->Stop();
+  rt::Task<> work = downloader->Start(file, _tokens);
   while (!work.IsCompleted()) {
-    co_await rt::WhenAny(work, rt::Delay(0.1, rt::Clock::Real));
+    // The end is not waited for in steps: small files would take longer than their transfer.
+    co_await rt::WhenAny(work, rt::Delay(0.1, rt::Clock::Unscaled));
     if (!downloader->IsDone()) rt::Guarded(onPoll);
   }
   work.GetResult();
 }
 
 void DownloadRun::FailLike(const WebRequestFileDownloader& downloader) {
-  std::exception_ptr cause;
-  rt::WithError<rt::Exception>(downloader.GetException(), [&](const auto& error) { cause = error.GetInner(); });
   const ErrorType type = ::ZQV::GetDownloadErrorType(downloader.GetException()).value();
   const int status = downloader.GetHttpCode();
+  if (type == ErrorType::HttpError) _httpCode = status;
+  if (!_order.isStrict) std::rethrow_exception(downloader.GetException());
+  std::exception_ptr cause;
+  rt::WithError<rt::Exception>(downloader.GetException(), [&](const auto& error) { cause = error.GetInner(); });
   switch (type) {
     case ErrorType::HttpError:
-      _httpCode = status;
       Fail(type, "无法获取到目标资源");
     case ErrorType::ChecksumMismatch:
       Fail(type, "校验码验证失败");
@@ -101,7 +117,7 @@ void DownloadRun::Stop() {
 }
 
 void DownloadRun::Dispose() {
-  if (_downloader) _downloader->Dispose();
+  if (_downloader) _downloader->Stop();
   if (!_outerTokens) _tokens->Dispose();
 }
 
@@ -109,10 +125,13 @@ float DownloadRun::GetProgress() const {
   return _downloader && !_tokens->IsCancellationRequested() ? _downloader->GetProgress() : 0;
 }
 
+std::optional<double> DownloadRun::GetTransferred() const {
+  const auto origin = _downloader ? _downloader->GetOriginProgress() : std::nullopt;
+  return origin ? _transferredBefore.value_or(0) + _downloader->GetProgress() - *origin : _transferredBefore;
+}
+
 void DownloadRun::Fail(ErrorType type, const std::string& message, std::exception_ptr inner) {
   std::rethrow_exception(_order.generation->makeError(type, message, std::move(inner)));
 }
-
-void DownloadRun::CheckStopped() const { _tokens->ThrowIfCancellationRequested(); }
 
 }  // namespace ZQV::Impl::DL

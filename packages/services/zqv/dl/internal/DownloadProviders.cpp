@@ -2,7 +2,6 @@
 
 #include "engine/core/Describe.h"
 #include "services/zqv/ModuleSteps.h"
-#include "services/zqv/dl/internal/DownloadDetailCenter.h"
 #include "services/zqv/dl/internal/DownloadManager.h"
 #include "services/zqv/dl/internal/DownloadQueue.h"
 #include "services/zqv/dl/internal/HttpDownloader.h"
@@ -38,7 +37,7 @@ static const ModuleSteps steps("DL", Bootstrapper::Execute, Cleaner::Execute);
 
 rt::Ref<::ZQV::DL::IDownloadDetail> DownloadProviderComplex::DownloadComplex(
     const std::string& url, const std::string& destPath, rt::Ref<::ZQV::DL::ComplexDownloadOptions> options) {
-  if (auto running = DownloadDetailCenter::GetDetail(url, destPath)) return running;
+  if (auto running = WebRequestDownloadDetail::FindRunning(url, destPath)) return running;
   auto detail = rt::New<WebRequestDownloadDetail>(url, destPath, std::move(options));
   detail->Start();
   return detail;

@@ -4,6 +4,7 @@
 #include "engine/files/Directory.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/WhenAll.h"
+#include "services/zqv/dl/DownloadErrors.h"
 #include "services/zqv/dl/common/QueueSteps.h"
 #include "services/zqv/dl/internal/HttpDownloader.h"
 #include "services/zqv/dl/internal/WebRequestDownloadDetail.h"
@@ -15,10 +16,6 @@ RT_CLASS(DownloadQueue, RT_BASES(BasicDownloadDetail, ZQV::DL::IDownloadQueue));
 using ErrorType = ::ZQV::DL::ErrorType;
 
 namespace {
-
-std::exception_ptr MakeError(ErrorType type, const std::string& message) {
-  return std::make_exception_ptr(::ZQV::DL::DownloadErrorException(type, message));
-}
 
 rt::Task<> UntilDone(rt::Ref<::ZQV::DL::IDownloadDetail> detail) { co_await detail; }
 
@@ -32,7 +29,7 @@ DownloadQueue::DownloadQueue(std::vector<QueueItem> items, std::string destDirec
 
 rt::Task<> DownloadQueue::Start() {
   if (_items.empty() || _tokens || _isDone) {
-    Done(MakeError(ErrorType::DataEmpty, "下载队列为空"));
+    Done(MakeDownloadError(ErrorType::DataEmpty, "下载队列为空"));
     co_return;
   }
   rt::Ref<DownloadTokens> tokens = _tokens = rt::New<DownloadTokens>();
@@ -43,11 +40,11 @@ rt::Task<> DownloadQueue::Start() {
     failure = std::current_exception();
   }
   if (rt::IsError<rt::OperationCanceledException>(failure)) {
-    failure = tokens->IsTimedout() ? MakeError(ErrorType::Timeout, "请求超时")
-                                   : MakeError(ErrorType::Cancelled, "下载被取消");
+    failure = tokens->IsTimedout() ? MakeDownloadError(ErrorType::Timeout, "请求超时")
+                                   : MakeDownloadError(ErrorType::Cancelled, "下载被取消");
   } else if (failure && !rt::IsError<::ZQV::DL::DownloadErrorException>(failure)) {
     rt::LogException(failure);
-    failure = MakeError(ErrorType::InternalError, rt::MessageOf(failure));
+    failure = MakeDownloadError(ErrorType::InternalError, rt::MessageOf(failure));
   }
   tokens->Dispose();
   Done(failure);
@@ -108,7 +105,7 @@ void DownloadQueue::UpdateProgress(float itemProgress) {
 void DownloadQueue::End(bool manually) {
   _stopped = manually;
   if (_tokens) _tokens->Cancel();
-  Done(MakeError(ErrorType::Cancelled, "下载被主动取消"));
+  Done(MakeDownloadError(ErrorType::Cancelled, "下载被主动取消"));
   _currentIndex = -1;
 }
 

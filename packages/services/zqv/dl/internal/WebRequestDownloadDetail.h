@@ -1,23 +1,26 @@
 #pragma once
 #include "engine/core/OrderedMap.h"
-#include "engine/tasks/Turn.h"
 #include "engine/text/DateTime.h"
 #include "services/zqv/dl/common/BasicDownloadDetail.h"
-#include "services/zqv/dl/common/DownloadTokens.h"
-#include "services/zqv/dl/common/RemoteFile.h"
-#include "services/zqv/dl/internal/transfer/IWebRequestDownloader.h"
+
+namespace rt {
+class WebRequest;
+}
 
 namespace ZQV::Impl::DL {
+class DownloadRun;
+struct RemoteFile;
 
-// The download of one file to disk: asks the server what it has and allows, waits for its turn at the destination, has
-// a downloader bring the file, and tells everybody how it went. Once, whatever happens, it ends and reports the
-// download to the analytics.
+// The download of one file to disk, as DL::DownloadFile and queues make it. It takes the file in whatever way the
+// server gives it, gives up when that is too slow, and reports to the analytics how it went.
 class WebRequestDownloadDetail : public BasicDownloadDetail {
   RT_OBJECT(WebRequestDownloadDetail)
   WebRequestDownloadDetail(std::string url, std::string destinationPath,
-                           rt::Ref<::ZQV::DL::ComplexDownloadOptions> options)
-      : _url(std::move(url)), _destinationPath(std::move(destinationPath)), _options(std::move(options)) {}
-
+                           rt::Ref<::ZQV::DL::ComplexDownloadOptions> options);
+  ~WebRequestDownloadDetail() override;
+  // Who asks for the same file at the same place joins the download that runs.
+  static rt::Ref<WebRequestDownloadDetail> FindRunning(const std::string& url, const std::string& destinationPath);
+  // Once. A second download of the same file to the same place fails.
   void Start(rt::CancelToken cancellationToken = {});
 
   std::string GetUrl() const override { return _url; }
@@ -25,47 +28,32 @@ class WebRequestDownloadDetail : public BasicDownloadDetail {
   rt::Ref<::ZQV::DL::ComplexDownloadOptions> GetOptions() const override { return _options; }
   float GetProgress() const override;
   // Returns the HTTP status with which the download failed, or -1 when there is none.
-  int GetHttpCode() const override { return _httpCode; }
+  int GetHttpCode() const override;
   void Stop() override;
   void Dispose() override { Stop(); }
 
  private:
-  using ErrorType = ::ZQV::DL::ErrorType;
-
-  rt::Task<> Run(rt::Ref<DownloadTokens> tokens);
-  rt::Task<> Download(rt::Ref<DownloadTokens> tokens);
-  // What the server says of the file. Throws when it cannot be had.
-  rt::Task<RemoteFile> Probe(rt::Ref<DownloadTokens> tokens);
-  rt::Task<rt::Turn> TakeTurn(rt::Ref<DownloadTokens> tokens);
-  // Brings that version of the file. When the server sends one of another size instead, it fails and returns which.
-  rt::Task<std::optional<RemoteFile>> Fetch(RemoteFile file, rt::Ref<DownloadTokens> tokens);
-  // Leaves its failure as the exception.
-  rt::Task<> Transfer(rt::Ref<IWebRequestDownloader> downloader, RemoteFile file, rt::Ref<DownloadTokens> tokens);
-  rt::Task<> WatchDownloader(rt::Task<> work, rt::Ref<DownloadTokens> tokens);
-  bool IsTooSlow(double seconds) const;
-  void RaiseProgress();
-
-  std::exception_ptr Explain(const std::exception_ptr& failure, const DownloadTokens& tokens) const;
-  // These do nothing when it is done.
-  void Fail(ErrorType type, const std::string& message);
-  void Done();
-  void DisposeDownloader();
-  void CollectDownloadInfo(const std::string& message);
+  rt::Task<> Run();
+  void OnFound(const rt::WebRequest& answer, RemoteFile& file);
+  void Poll();
+  // Looks at the speed once.
+  bool IsTooSlow();
+  std::exception_ptr Explain(const std::exception_ptr& failure) const;
+  // Only the first outcome counts.
+  void Done(std::exception_ptr exception);
+  void CollectDownloadInfo() const;
 
   const std::string _url;
   const std::string _destinationPath;
   const rt::Ref<::ZQV::DL::ComplexDownloadOptions> _options;
-  rt::Ref<IWebRequestDownloader> _downloader;
-  rt::Ref<DownloadTokens> _downloadToken;
-  int _httpCode = -1;
-
+  rt::Ref<DownloadRun> _run;
+  float _speedCheckTime = 0;  // seconds of transfer until the speed is looked at
+  std::optional<double> _speedCheckBegun;
+  bool _isSpeedChecked = false;
   // These are kept for the analytics.
   rt::DateTime _infoStartTime;
-  int64_t _infoContentLength = 0;
-  double _infoTransferred = 0;  // the share of the file that this download has brought
   int _infoResponseCode = 0;
   rt::OrderedMap<std::string, std::string> _infoHeader;
-  bool _infoCollected = false;
 };
 
 }  // namespace ZQV::Impl::DL

@@ -4,6 +4,7 @@
 #include "engine/core/Describe.h"
 #include "engine/graphics/Texture2D.h"
 #include "engine/net/DownloadTexture.h"
+#include "services/zqv/dl/DownloadErrors.h"
 
 namespace ZQV::Impl::DL {
 
@@ -69,9 +70,7 @@ rt::Routine WebRequestDownloader::StartRoutine() {
 
 void WebRequestDownloader::OnCompleted(const rt::Ref<rt::AsyncOperation>&) {
   if (std::exchange(_isDone, true)) return;
-  auto fail = [&](ErrorType type, const char* message) {
-    _exception = std::make_exception_ptr(::ZQV::DL::DownloadErrorException(type, message));
-  };
+  auto fail = [&](ErrorType type, const char* message) { _exception = MakeDownloadError(type, message); };
   switch (_webRequest->GetResult()) {
     case rt::WebResult::ProtocolError:
       fail(ErrorType::HttpError, "http请求错误");
@@ -109,8 +108,7 @@ void WebRequestDownloader::End(bool manually) {
   _stopped = manually;
   auto request = std::exchange(_webRequest, nullptr);
   _isDone = true;
-  _exception =
-      std::make_exception_ptr(::ZQV::DL::DownloadErrorException(ErrorType::Cancelled, "用户主动取消了本次下载操作。"));
+  _exception = MakeDownloadError(ErrorType::Cancelled, "用户主动取消了本次下载操作。");
   if (request) request->Abort();
   TriggerDone(rt::Ref(this));
 }

@@ -33,25 +33,6 @@ T ReadOrStore(const char* key, T usual) {
 
 }  // namespace
 
-// One source's switch on the page of the filter.
-class LogFilterWrapper : public rt::Object {
-  RT_OBJECT(LogFilterWrapper)
-  LogFilterWrapper(PrintScreenType pst, LogFilter filter) : _pst(pst), _logFilter(int32_t(filter)) {
-    if (!_esp) throw rt::NotSupportedException("the installed screen printer has no filter");
-  }
-  bool GetEnabled() const { return _esp->GetLogFilter(_pst) & _logFilter; }
-  void SetEnabled(bool value) {
-    const int32_t filter = (_esp->GetLogFilter(_pst) & ~_logFilter) | (value ? _logFilter : 0);
-    _esp->SetLogFilter(_pst, filter);
-    GetSettings()->SetValue(NimboScreenPrinter::SAVE_KEY, filter);
-  }
-
- private:
-  const PrintScreenType _pst;
-  const rt::Ref<NimboScreenPrinter> _esp = GetInstalled();
-  const int32_t _logFilter;
-};
-
 NimboScreenPrinter::NimboScreenPrinter() : _printers{rt::New<LogPrinter>(), rt::New<SubtitlePrinter>()} {}
 NimboScreenPrinter::~NimboScreenPrinter() = default;
 
@@ -121,15 +102,23 @@ void DebugConsoleLogFilterSettings::ShowSettings(PrintScreenType screenType) {
   using enum LogFilter;
   static constexpr std::pair<const char*, LogFilter> kSources[] = {
       {"一般信息", Common}, {"友盟", UMeng}, {"经分", Zephra}, {"Qastel", Qastel}, {"经分2", Zephra2}};
+  const auto printer = GetInstalled();
+  if (!printer) throw rt::NotSupportedException("the installed screen printer has no filter");
   ::Kestrum::Zaziv::Core3D::DebugOptions options;
-  for (const auto& [label, bit] : kSources)
-    options.push_back(::Kestrum::Zaziv::Core3D::DebugOption::Of(label, "bool",
-                                                                rt::New<LogFilterWrapper>(screenType, bit), "Enabled"));
+  for (const auto& [label, source] : kSources) {
+    const int32_t bit = int32_t(source);
+    auto change = [=](bool value) {
+      const int32_t filter = (printer->GetLogFilter(screenType) & ~bit) | (value ? bit : 0);
+      printer->SetLogFilter(screenType, filter);
+      GetSettings()->SetValue(NimboScreenPrinter::SAVE_KEY, filter);
+    };
+    options.push_back(::Kestrum::Zaziv::Core3D::DebugOption::OfValue(
+        label, "bool", [=] { return (printer->GetLogFilter(screenType) & bit) != 0; }, change));
+  }
   ::Kestrum::Zaziv::Core3D::DebugConsoleHelper::ShowSubOptions(options, true);
 }
 
 RT_CLASS(NimboScreenPrinter, RT_BASES(IScreenPrinter));
 RT_CLASS(EmptyScrenPrinter, RT_BASES(IScreenPrinter));
-RT_CLASS(LogFilterWrapper, RT_PROPERTY(Enabled));
 
 }  // namespace ZQV::Impl::Log::Default

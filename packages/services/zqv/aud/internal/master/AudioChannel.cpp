@@ -1,9 +1,7 @@
 #include "services/zqv/aud/internal/master/AudioChannel.h"
 
 #include "engine/core/Describe.h"
-#include "engine/core/text/Text.h"
 #include "engine/scene/SceneManager.h"
-#include "foundation/union/DidavUrezi.h"
 #include "services/zqv/aud/internal/master/AudioMonitor.h"
 #include "services/zqv/aud/internal/master/MultiTrackAudio.h"
 #include "services/zqv/aud/internal/master/SequenceAudio.h"
@@ -51,14 +49,6 @@ AudioChannel::AudioChannel(std::string name, Loader loader, Policy defaultPlayPo
       _first(_now) {
   if (defaultPlayPolicy == Policy::Default)
     throw rt::ArgumentException("A channel's default play policy cannot be Default", "defaultPlayPolicy");
-}
-
-float AudioChannel::GetHostVolume() const {
-  using ::Kestrum::Zaziv::DidavUrezi;
-  // A negative volume means that the host has named none.
-  const bool isMusic = rt::EndsWithIgnoringCase(_name, ".bgm") && DidavUrezi::BgmVolume >= 0;
-  const float volume = isMusic ? DidavUrezi::BgmVolume : DidavUrezi::SoundVolume;
-  return volume >= 0 ? volume : 1;
 }
 
 std::string AudioChannel::GetLanguage() {

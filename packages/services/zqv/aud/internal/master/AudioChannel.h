@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/core/text/Text.h"
 #include "services/zqv/aud/Aud.h"
 
 namespace ZQV::Impl::Aud::Master {
@@ -80,7 +81,7 @@ class AudioChannel : public rt::Object, public Aud::IAudioChannel {
   bool IsCurrentAudioValid() const;
 
   // How loud the host lets this kind of channel be: music or sounds.
-  float GetHostVolume() const;
+  float GetHostVolume() const { return Aud::GetHostVolume(rt::EndsWithIgnoringCase(_name, ".bgm")); }
   // Its own loader, or else the default one.
   Loader GetUsedLoader() const { return _loader ? _loader : Aud::GetDefaultAudioLoader(); }
   // The language that loaders are asked for.

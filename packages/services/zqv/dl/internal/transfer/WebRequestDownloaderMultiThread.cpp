@@ -4,8 +4,8 @@
 
 namespace ZQV::Impl::DL {
 
-rt::Task<> WebRequestDownloaderMultiThread::Run(std::string eTag, int64_t contentLength, bool) {
-  MFSHeadData head{_order.options->ThreadCount, contentLength, std::move(eTag)};
+rt::Task<> WebRequestDownloaderMultiThread::Run(RemoteFile file) {
+  MFSHeadData head{_order.options->ThreadCount, file.size, file.eTag};
   _fileStream = rt::New<MultiFileStream>(_workPath, head, true);
   _fileStream->SetChecksumVerifier(MakeVerifier());
   int count = _fileStream->GetSectionCount();

@@ -12,7 +12,7 @@ class WebRequestDownloaderMultiThread : public WebRequestFileDownloader {
   bool IsRefused() const { return _refused; }
 
  protected:
-  rt::Task<> Run(std::string eTag, int64_t contentLength, bool resumable) override;
+  rt::Task<> Run(RemoteFile file) override;
   float MeasureProgress() const override;
   void Release() override;
 

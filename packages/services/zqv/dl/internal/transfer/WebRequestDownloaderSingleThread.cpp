@@ -4,14 +4,14 @@
 
 namespace ZQV::Impl::DL {
 
-rt::Task<> WebRequestDownloaderSingleThread::Run(std::string eTag, int64_t contentLength, bool resumable) {
-  if (contentLength < 0) throw DownloadErrorException(ErrorType::ContentIncomplete, "下载的文件不完整");
-  DropOldFile(contentLength, resumable);
-  co_await OpenFile(eTag, contentLength);
-  if (!co_await FetchRest(resumable)) {
+rt::Task<> WebRequestDownloaderSingleThread::Run(RemoteFile file) {
+  if (file.size < 0) throw DownloadErrorException(ErrorType::ContentIncomplete, "下载的文件不完整");
+  DropOldFile(file);
+  co_await OpenFile(file);
+  if (!co_await FetchRest(file.IsResumable())) {
     DeleteFile();
-    co_await OpenFile(eTag, contentLength);
-    if (!co_await FetchRest(resumable))
+    co_await OpenFile(file);
+    if (!co_await FetchRest(file.IsResumable()))
       throw DownloadErrorException(ErrorType::HttpError, "The server does not send the file from its start");
   }
   if (_fileStream->GetLength() != _fileStream->GetHead().Size) {
@@ -21,15 +21,15 @@ rt::Task<> WebRequestDownloaderSingleThread::Run(std::string eTag, int64_t conte
   co_await Finish(_fileStream);
 }
 
-void WebRequestDownloaderSingleThread::DropOldFile(int64_t contentLength, bool resumable) {
+void WebRequestDownloaderSingleThread::DropOldFile(const RemoteFile& file) {
   // A whole file that nobody can check may be an older version of the same size.
-  bool isUnchecked = !MultiFileStream::Exists(_workPath) && rt::File::Exists(_workPath) &&
-                     rt::File::GetSize(_workPath) == contentLength;
-  if (!resumable || isUnchecked) rt::File::Delete(_workPath);
+  bool isUnchecked =
+      !MultiFileStream::Exists(_workPath) && rt::File::Exists(_workPath) && rt::File::GetSize(_workPath) == file.size;
+  if (!file.IsResumable() || isUnchecked) rt::File::Delete(_workPath);
 }
 
-rt::Task<> WebRequestDownloaderSingleThread::OpenFile(std::string eTag, int64_t contentLength) {
-  _fileStream = rt::New<NormalDownloadStream>(_workPath, std::move(eTag), contentLength);
+rt::Task<> WebRequestDownloaderSingleThread::OpenFile(RemoteFile file) {
+  _fileStream = rt::New<NormalDownloadStream>(_workPath, file.eTag, file.size);
   auto verifier = MakeVerifier();
   if (!verifier) co_return;
   // What an earlier attempt has left is read for it.

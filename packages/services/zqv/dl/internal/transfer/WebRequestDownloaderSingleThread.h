@@ -9,13 +9,13 @@ class WebRequestDownloaderSingleThread : public WebRequestFileDownloader {
   explicit WebRequestDownloaderSingleThread(DownloadOrder order) : WebRequestFileDownloader(std::move(order)) {}
 
  protected:
-  rt::Task<> Run(std::string eTag, int64_t contentLength, bool resumable) override;
+  rt::Task<> Run(RemoteFile file) override;
   float MeasureProgress() const override { return _request ? _request->GetProgress() : 0; }
   void Release() override;
 
  private:
-  void DropOldFile(int64_t contentLength, bool resumable);
-  rt::Task<> OpenFile(std::string eTag, int64_t contentLength);
+  void DropOldFile(const RemoteFile& file);
+  rt::Task<> OpenFile(RemoteFile file);
   // Downloads what the file still lacks. Returns false when the server sent something other than the rest of the file;
   // the download then has to start again.
   rt::Task<bool> FetchRest(bool resumable);

@@ -1,31 +1,45 @@
 #include "services/zqv/dl/internal/transfer/WebRequestFileDownloader.h"
 
-#include "engine/core/Describe.h"
 #include "engine/core/text/Text.h"
 #include "engine/files/File.h"
+#include "engine/files/FileReplacement.h"
 #include "engine/net/HttpRequestException.h"
-#include "services/zqv/dl/streams/WorkFile.h"
+#include "services/zqv/dl/DownloadErrors.h"
 
 namespace ZQV::Impl::DL {
 
-RT_CLASS(IWebRequestDownloader, RT_BASES(rt::IDisposable));
+namespace {
+
+// Returns the path to which a download in so many parts is written. It never costs a file that is there; an unfinished
+// one goes on where it lies.
+std::string ChooseWorkPath(const std::string& destPath, int parts) {
+  if (MultiFileStream::ReadHead(destPath)) return destPath;
+  std::string beside = destPath + ".zdl-next";
+  bool isTaken = rt::File::Exists(destPath) || MultiFileStream::Exists(beside);
+  for (int part = 0; part < parts; ++part) isTaken |= rt::File::Exists(destPath + "." + std::to_string(part));
+  return isTaken ? beside : destPath;
+}
+
+bool IsWantedFile(const DownloadOrder& order, IChecksumVerifier& verifier) {
+  auto file = rt::File::OpenRead(order.destPath);
+  std::vector<uint8_t> buffer(1 << 17);
+  while (size_t count = file->Read(buffer)) verifier.Write(std::span(buffer).first(count));
+  return MatchesChecksum(order.options->ChecksumType, order.options->Checksum, verifier.GetResult());
+}
+
+}  // namespace
 
 float WebRequestFileDownloader::GetProgress() const {
   if (_finishing) return 1;
-  return _isDownloading ? MeasureProgress() : _lastProgress;
+  return _isDone ? _lastProgress : MeasureProgress();
 }
 
-rt::Task<> WebRequestFileDownloader::Start(std::string eTag, int64_t contentLength, bool resumable,
-                                           rt::Ref<ITransferTokens> downloadToken) {
-  if (_isDownloading) co_return;
-  _isDownloading = true;
-  _isDone = false;
+rt::Task<> WebRequestFileDownloader::Start(RemoteFile file, rt::Ref<ITransferTokens> downloadToken) {
   _tokens = std::move(downloadToken);
   std::exception_ptr failure;
   try {
-    ThrowIfDone();
-    _workPath = WorkFile::Choose(_order.destPath, _order.options->ThreadCount);
-    if (!co_await IsThereAlready(contentLength)) co_await Run(std::move(eTag), contentLength, resumable);
+    _workPath = ChooseWorkPath(_order.destPath, _order.options->ThreadCount);
+    if (!co_await IsThereAlready(file.size)) co_await Run(file);
   } catch (...) {
     failure = std::current_exception();
   }
@@ -35,13 +49,12 @@ rt::Task<> WebRequestFileDownloader::Start(std::string eTag, int64_t contentLeng
     _exception = failure;
   } else {
     auto type = rt::IsError<rt::IOException>(failure) ? ErrorType::StorageIOError : ErrorType::InternalError;
-    _exception = std::make_exception_ptr(DownloadErrorException(type, rt::MessageOf(failure), failure));
+    _exception = MakeDownloadError(type, rt::MessageOf(failure), failure);
   }
 }
 
 void WebRequestFileDownloader::Stop() {
   _lastProgress = GetProgress();
-  _isDownloading = false;
   _isDone = true;
   Release();
   _finishing = false;
@@ -56,10 +69,9 @@ rt::Task<bool> WebRequestFileDownloader::IsThereAlready(int64_t contentLength) {
   auto verifier = _order.generation->takesFileInPlace ? MakeVerifier() : nullptr;
   if (!verifier || !rt::File::Exists(_order.destPath) || rt::File::GetSize(_order.destPath) < contentLength)
     co_return false;
-  if (!co_await RunLong(
-          [order = _order, verifier] { return WorkFile::IsInPlace(order.destPath, *order.options, *verifier); }))
-    co_return false;
-  WorkFile::Abandon(_workPath, _order.destPath);
+  if (!co_await RunLong([order = _order, verifier] { return IsWantedFile(order, *verifier); })) co_return false;
+  MultiFileStream::Delete(_workPath);
+  if (_workPath != _order.destPath) rt::File::Delete(_workPath);
   BeginTransfer(1);
   _finishing = true;
   co_return true;
@@ -100,7 +112,12 @@ rt::Task<> WebRequestFileDownloader::Finish(rt::Ref<DownloadStream> stream) {
   _finishing = true;
   // In one go, so that no stop can leave a file that looks complete and was never checked.
   bool isGood = co_await RunLong([order = _order, workPath = _workPath, stream] {
-    return WorkFile::Accept(workPath, order.destPath, *order.options, stream->Finish());
+    if (!MatchesChecksum(order.options->ChecksumType, order.options->Checksum, stream->Finish())) {
+      rt::File::Delete(workPath);
+      return false;
+    }
+    if (workPath != order.destPath) rt::FileReplacement::MoveIntoPlace(workPath, order.destPath);
+    return true;
   });
   if (!isGood) throw DownloadErrorException(ErrorType::ChecksumMismatch, "校验码验证失败");
 }

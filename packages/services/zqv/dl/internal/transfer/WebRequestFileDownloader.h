@@ -1,23 +1,23 @@
 #pragma once
 #include "engine/tasks/Threads.h"
 #include "services/zqv/dl/http/DownloadOrder.h"
-#include "services/zqv/dl/internal/transfer/IWebRequestDownloader.h"
 #include "services/zqv/dl/internal/transfer/WebRequestDownloadHandlers.h"
 
 namespace ZQV::Impl::DL {
 
-// What both kinds of downloaders to disk share: their outcome, and the checks of the file.
-class WebRequestFileDownloader : public rt::Object, public IWebRequestDownloader {
-  RT_LOCAL_OBJECT(WebRequestFileDownloader, IWebRequestDownloader)
+// Brings one file to disk, once, for a DownloadRun. This is what both kinds share: their outcome, and the checks of the
+// file.
+class WebRequestFileDownloader : public rt::Object {
+  RT_LOCAL_OBJECT(WebRequestFileDownloader)
 
-  float GetProgress() const override;
-  std::optional<float> GetOriginProgress() const override { return _originProgress; }
-  std::exception_ptr GetException() const override { return _exception; }
-  bool IsDone() const override { return _isDone; }
-  rt::Task<> Start(std::string eTag, int64_t contentLength, bool resumable,
-                   rt::Ref<ITransferTokens> downloadToken) override;
-  void Stop() override;
-  void Dispose() override { Stop(); }
+  // The task fails only when it was cancelled; other failures are the downloader's exception.
+  rt::Task<> Start(RemoteFile file, rt::Ref<ITransferTokens> downloadToken);
+  void Stop();
+  bool IsDone() const { return _isDone; }
+  std::exception_ptr GetException() const { return _exception; }
+  float GetProgress() const;
+  // Returns the progress at which the transfer has begun: what was on disk already. Returns none while it has not.
+  std::optional<float> GetOriginProgress() const { return _originProgress; }
   // What the server has sent in place of the file, when the download has failed for its size.
   const std::optional<RemoteFile>& GetOtherFile() const { return _otherFile; }
   // Returns the status of the answer that has failed first, or 0.
@@ -30,7 +30,7 @@ class WebRequestFileDownloader : public rt::Object, public IWebRequestDownloader
   explicit WebRequestFileDownloader(DownloadOrder order) : _order(std::move(order)) {}
 
   // Brings the file to the work path, and ends with Finish().
-  virtual rt::Task<> Run(std::string eTag, int64_t contentLength, bool resumable) = 0;
+  virtual rt::Task<> Run(RemoteFile file) = 0;
   // Returns the progress of the running transfer.
   virtual float MeasureProgress() const = 0;
   // Ends the requests and closes the file.
@@ -70,7 +70,6 @@ class WebRequestFileDownloader : public rt::Object, public IWebRequestDownloader
 
   std::optional<RemoteFile> _otherFile;
   int _httpCode = 0;
-  bool _isDownloading = false;
   bool _isDone = false;
   bool _finishing = false;
   float _lastProgress = 0;

@@ -1,5 +1,5 @@
 # Finds edges between pixels, follows each to its ends, and blends by the areas that the true outline would cut off.
-# The two tables are explained in MorphologicalTables.h.
+# The two tables are explained in tests/MorphologicalTables.h.
 shader "Hidden/Corvane/SubpixelMorphologicalAntialiasing"
 shared:
 uniform sampler2D _SMAABaseTexture;

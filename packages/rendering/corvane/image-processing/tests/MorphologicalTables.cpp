@@ -1,4 +1,4 @@
-#include "rendering/corvane/image-processing/effects/MorphologicalTables.h"
+#include "rendering/corvane/image-processing/tests/MorphologicalTables.h"
 
 #include <algorithm>
 
