@@ -7,6 +7,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
 #include "engine/core/TakeOut.h"
+#include "engine/scene/HasStarted.h"
 #include "engine/tasks/Time.h"
 
 namespace rt {
@@ -86,13 +87,10 @@ void Director::BindOutputs() {
 }
 
 // Whoever has made it may still set its timeline.
-void Director::OnStarted() {
-  _hasStarted = true;
-  OnEnabled();
-}
+void Director::OnStarted() { OnEnabled(); }
 
 void Director::OnEnabled() {
-  if (_hasStarted && playOnStart) Play();
+  if (HasStarted(*this) && playOnStart) Play();
 }
 
 void Director::OnLateFrame() {

@@ -43,12 +43,13 @@ void VideoPlayer::Play() {
 
 void VideoPlayer::OnEnabled() {
   RenderContext::DrawingPlane.Add({WeakRef(this), &VideoPlayer::DrawOnPlane});
-  if (playOnStart) Play();
+  if (playOnStart && !(keepsPlace && IsPrepared())) Play();
 }
 
 void VideoPlayer::OnDisabled() {
   RenderContext::DrawingPlane.Remove({WeakRef(this), &VideoPlayer::DrawOnPlane});
   if (!_film) return;
+  if (keepsPlace && IsPrepared()) return _film->Rest();
   // The new playback holds nothing and does nothing before the player is enabled again.
   const bool wasPlaying = IsPlaying();
   Stop();
@@ -70,18 +71,10 @@ void VideoPlayer::OnLateFrame() {
 
 void VideoPlayer::OnHappened(Happening happening) {
   const Ref self(this);
-  switch (happening) {
-    case Happening::Opened:
-      return;
-    case Happening::FirstFrame:
-      return Prepared.Raise(self);
-    case Happening::Started:
-      return Started.Raise(self);
-    case Happening::NewFrame:
-      return sendsFrameReady ? FrameReady.Raise(self, GetFrame()) : void();
-    case Happening::EndReached:
-      return EndReached.Raise(self);
-  }
+  if (happening == Happening::FirstFrame) Prepared.Raise(self);
+  if (happening == Happening::Started) Started.Raise(self);
+  if (happening == Happening::NewFrame && sendsFrameReady) FrameReady.Raise(self, GetFrame());
+  if (happening == Happening::EndReached) EndReached.Raise(self);
 }
 
 void VideoPlayer::DrawOnPlane(const Camera& camera, CameraPlane plane, CommandBuffer& commands) {

@@ -19,7 +19,7 @@ enum class VideoFit { Vertically, Horizontally, Inside, Outside, Stretch };
 RT_ENUM(VideoFit, Vertically, Horizontally, Inside, Outside, Stretch)
 
 // Plays a film to a camera or into a texture. Disabled, it lets go of the film; enabled again, it prepares or plays it
-// anew, as it did before.
+// anew, as it did before, or goes on with it.
 //
 //   auto player = object->AddComponent<VideoPlayer>();
 //   player->SetUrl(path);  player->targetCamera = camera;
@@ -31,6 +31,7 @@ class VideoPlayer : public FilmPlayer {
   bool playOnStart = true;        // plays whenever it is enabled with a source
   bool waitForFirstFrame = true;  // makes no difference here: no film begins without its first picture
   bool sendsFrameReady = false;
+  bool keepsPlace = false;  // a prepared film stands or plays on where it was disabled, and is not `Prepared` again
   VideoOutput output = VideoOutput::CameraFarPlane;
   VideoFit fit = VideoFit::Horizontally;
   Ref<Camera> targetCamera;

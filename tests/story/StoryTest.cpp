@@ -384,6 +384,24 @@ TEST_F(StoryTest, TwoInteractionsInARowShareAPropAndADoubledMessageSkipsNone) {
     EXPECT_EQ(prop->GetLocalScale().x, 1.5f);
   }
 
+  // The story goes on while the child still holds it.
+  Reload();
+  const auto held = Find("/Props", "Carry")->GetComponent<DragInteractive>()->Prop->GetTransform();
+  held->SetParent(nullptr);
+  Begin({kFilm, {.LittleInteractive = Find("/Props", "Carry")}, kFilm});
+  ASSERT_TRUE(Await("small1"));
+  const rt::Vector3 size = held->GetLocalScale();
+  Pass(0.8);
+  const rt::Vector3 place =
+      rt::SceneObject::Find("/Eye")->GetComponent<rt::Camera>()->WorldToScreenPoint(held->GetPosition());
+  rt::InputFeed::TouchDown(0, {place.x, place.y});
+  Pass(0.3);
+  EXPECT_GT(held->GetLocalScale().x, size.x);
+  StoryEvent::LittleInteractiveComplete();
+  Pass(0.1);
+  EXPECT_EQ(held->GetLocalScale(), size);
+  rt::InputFeed::TouchUp(0);
+
   Reload();
   Begin({kFilm, {}, {}});
   ASSERT_TRUE(Await("film1"));

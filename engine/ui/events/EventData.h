@@ -72,6 +72,7 @@ class PointerEventData : public BaseEventData {
   // Lets the next press count on from another pointer's last one.
   void ContinueClicks(const PointerEventData& last);
 
+  bool released = false;  // since its last press
   bool eligibleForClick = false;
   int clickCount = 0;
   float clickTime = 0;  // unscaled

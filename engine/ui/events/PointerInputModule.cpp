@@ -90,6 +90,7 @@ PointerInputModule::MouseState PointerInputModule::GetMousePointerEventData() {
 void PointerInputModule::ProcessPress(const Ref<PointerEventData>& data) {
   if (IsForgotten(data)) return;
   Ref<SceneObject> over = data->pointerCurrentRaycast.object;
+  data->released = false;
   data->eligibleForClick = true;
   data->delta = {};
   data->dragging = false;
@@ -142,6 +143,7 @@ void PointerInputModule::ProcessRelease(const Ref<PointerEventData>& data) {
   if (wasDragging) SendEvent(data->pointerDrag, &IEndDragHandler::OnEndDrag, data);
   data->dragging = false;
   data->pointerDrag = nullptr;
+  data->released = true;
   // A mouse goes on hovering.
   if (IsFinger(*data)) HandlePointerExitAndEnter(data, nullptr);
   _releasing.erase(data->pointerId);
@@ -179,7 +181,10 @@ void PointerInputModule::ReleaseAll() {
     data->eligibleForClick = false;
     data->pointerCurrentRaycast = {};  // nor is it a drop
     if (data->GetPointerPress() || data->dragging) ProcessRelease(data);
-    if (!_releasing.contains(id)) data->pointerDrag = nullptr;  // else the release under way ends the drag
+    if (!_releasing.contains(id)) {  // else the release under way ends the drag
+      data->pointerDrag = nullptr;
+      data->released = true;
+    }
     HandlePointerExitAndEnter(data, nullptr);
   }
 }

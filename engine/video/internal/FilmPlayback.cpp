@@ -58,6 +58,16 @@ void FilmPlayback::SeekTime(double seconds) {
   _target = seconds > 0 ? std::min(seconds, 1e9) : 0;
 }
 
+void FilmPlayback::Rest() {
+  SeekTime(GetTime());
+  _job = std::make_shared<Job>();  // a worker may still be at the old one
+  _task.reset();
+  _isTaskOutdated = _isStartTold = false;
+  _sound.reset();
+  _sparePixels.clear();
+  DestroyImmediate(std::exchange(_texture, nullptr));
+}
+
 void FilmPlayback::DropQueued() {
   _queue.clear();
   _isTaskOutdated = _task.has_value();

@@ -37,6 +37,8 @@ class FilmPlayback {
   void Seek(int64_t frame);
   // The film need not be open yet for this.
   void SeekTime(double seconds);
+  // Lets go of all that the film takes. The next Update() opens it again, where it is now.
+  void Rest();
   // Once a frame.
   News Update(const Settings& settings);
 
@@ -76,7 +78,7 @@ class FilmPlayback {
   FilmSource _source;
   FilmInfo _info;
   Ref<WebRequest> _fetch;
-  const std::shared_ptr<Job> _job = std::make_shared<Job>();  // the worker's alone while there is a task
+  std::shared_ptr<Job> _job = std::make_shared<Job>();  // the worker's alone while there is a task
   std::optional<Task<>> _task;
   bool _isTaskOutdated = false;
   int64_t _nextIndex = 0;                          // of the frame to decode next

@@ -232,6 +232,24 @@ TEST_F(Video, LetsGoWhenDisabledOrDestroyedByAListener) {
   EXPECT_EQ(log.Lines(), Lines{});
 }
 
+TEST_F(Video, GoesOnFromItsPlaceWhenItKeepsThat) {
+  auto player = MakePlayer(GetFilm("counting"));
+  player->keepsPlace = player->playOnStart = true;
+  player->Play();
+  Pass(0.5);
+  for (const bool isPlaying : {true, false}) {
+    if (!isPlaying) player->Pause();
+    const int64_t frame = player->GetFrame();
+    Told();
+    for (const bool isShown : {false, true, false, true}) player->GetSceneObject()->SetActive(isShown);
+    EXPECT_TRUE(player->IsPrepared() && !player->GetTexture());
+    Settle();
+    EXPECT_EQ(std::pair(player->GetFrame(), player->IsPlaying()), std::pair(frame, isPlaying));
+    EXPECT_EQ(test::ReadCounter(Look()), frame);
+    EXPECT_EQ(Told(), isPlaying ? Lines{"started"} : Lines{});
+  }
+}
+
 TEST_F(Video, ComesFromAnywhere) {
   test::TempAppFolders app;
   const std::vector<uint8_t> bytes = File::ReadAllBytes(GetFilm("silent"));

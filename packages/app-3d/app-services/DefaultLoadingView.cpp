@@ -9,7 +9,7 @@
 #include "engine/ui/UIImage.h"
 #include "foundation/core3d/CoreToken.h"
 #include "scene-tools/mono-events/Mono_Extensions.h"
-#include "sub-apps/frwk/data/SSimpleData.h"
+#include "sub-apps/frwk/data/SECSData.h"
 
 namespace App::Main {
 

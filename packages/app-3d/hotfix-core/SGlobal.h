@@ -1,5 +1,4 @@
 #pragma once
-#include "sub-apps/frwk/world/SObjectDieTogether.h"
 #include "sub-apps/frwk/world/UndeadScene.h"
 
 namespace Ferrowick {

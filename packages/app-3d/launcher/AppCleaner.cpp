@@ -38,7 +38,6 @@
 #include "sub-apps/asset-toolkit/AssetBundleManager.h"
 #include "sub-apps/asset-toolkit/AssetKit.h"
 #include "sub-apps/frwk/launching/CrossLoadingManager.h"
-#include "sub-apps/frwk/launching/DaemonAssembly.h"
 #include "sub-apps/frwk/launching/FRWKSceneLauncher.h"
 #include "sub-apps/frwk/world/FRWKStartup.h"
 #include "sub-apps/script-engine/DomainManager.h"

@@ -84,9 +84,6 @@ void SetPipeline(const rt::Ref<rt::RenderPipelineAsset>& asset) {
 
 }  // namespace
 
-void AppStageHandler::Handle(const rt::Ref<SubApp>&) { throw rt::NotSupportedException(); }
-rt::Task<> AppStageHandler::HandleAsync(rt::Ref<SubApp>, rt::CancelToken) { throw rt::NotSupportedException(); }
-
 void SetupRenderPipelineHandler::Handle(const rt::Ref<SubApp>& subApp) {
   bool isWanted = false;
   if (Option option = FindOption(subApp->GetLaunchArgs(), "render_pipeline")) {
@@ -169,7 +166,6 @@ void SubAppDestroyingStageHandler::Handle(const rt::Ref<SubApp>& subApp) {
 }
 
 void SubAppDestroyedStageHandler::Handle(const rt::Ref<SubApp>&) {
-  rt::Assets::SetIgnoreAppId(false);
   rt::Ref<rt::RenderPipelineAsset> pipeline = rt::RenderLoop::GetDefaultPipeline();
   if (!pipeline) return;
   ZQV::Log::Info("卸载渲染管线:" + pipeline->GetName());

@@ -4,14 +4,10 @@
 // What the app does for every sub-app at the stages of its life.
 namespace App::Main {
 
-// Each of these handles one stage in one of the two ways, and refuses the other.
 class AppStageHandler : public rt::Object, public ::Kestrum::Nimbo::SubAppSys::ISubAppStageHandler {
   RT_OBJECT(AppStageHandler)
   using SubApp = ::Kestrum::Nimbo::SubAppSys::SubApp;
   using SubAppStageValue = ::Kestrum::Nimbo::SubAppSys::SubAppStageValue;
-  bool IsAsync() const override { return false; }
-  void Handle(const rt::Ref<SubApp>& subApp) override;
-  rt::Task<> HandleAsync(rt::Ref<SubApp> subApp, rt::CancelToken token) override;
 };
 
 // Sub-apps that ask for a render pipeline of their own in their launch options get it, all others the engine's.
@@ -43,7 +39,6 @@ class SubAppPrepareStartedStageHandler : public AppStageHandler {
   RT_OBJECT(SubAppPrepareStartedStageHandler)
   SubAppStageValue GetStage() const override { return SubAppStageValue::PrepareStarted; }
   bool IsAsync() const override { return true; }
-  void Handle(const rt::Ref<SubApp>& subApp) override { AppStageHandler::Handle(subApp); }
   rt::Task<> HandleAsync(rt::Ref<SubApp> subApp, rt::CancelToken token) override;
 };
 

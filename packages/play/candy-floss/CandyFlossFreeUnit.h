@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/render/MeshRenderer.h"
 #include "engine/scene/Behaviour.h"
-#include "play/candy-floss/Setting.h"
+#include "engine/scene/content/Property.h"
 
 namespace App::Main::TinyModule::CandyFloss {
 
@@ -56,9 +56,9 @@ class CandyFlossSpawingBoxArea : public CandyFlossSpawningArea {
 
 class CandyFlossSpawningSphereArea : public CandyFlossSpawningArea {
   RT_OBJECT(CandyFlossSpawningSphereArea)
-  FLOSS_SETTING(float, MinimumRadius, 0, 0)
-  FLOSS_SETTING(float, MaximumRadius, 0.2f, 0)
-  FLOSS_PROPERTY(rt::Vector3, AxisScale, 1, 1, 1)
+  AUTHORED_SETTING(float, MinimumRadius, 0, 0)
+  AUTHORED_SETTING(float, MaximumRadius, 0.2f, 0)
+  AUTHORED_PROPERTY(rt::Vector3, AxisScale, 1, 1, 1)
   rt::Vector3 GetPosition() const override;
 
  private:
@@ -68,24 +68,24 @@ class CandyFlossSpawningSphereArea : public CandyFlossSpawningArea {
 // Blows strands along its object's z, each with its measures drawn from these ranges. They go when it is disabled.
 class CandyFlossFreeUnitGroup : public rt::Behaviour {
   RT_OBJECT(CandyFlossFreeUnitGroup)
-  FLOSS_PROPERTY(bool, InitializeOnEnable, true)
-  FLOSS_PROPERTY(bool, AutoSpawning, true)  // without it the strands stand still too
-  FLOSS_SETTING(float, MinLength, 1, 0.001f)
-  FLOSS_SETTING(float, MaxLength, 1.2f, 0.001f)
-  FLOSS_SETTING(float, MinWidth, 0.16f, 0.001f)
-  FLOSS_SETTING(float, MaxWidth, 0.22f, 0.001f)
-  FLOSS_SETTING(float, MinMoveSpeed, 0.5f, 0)
-  FLOSS_SETTING(float, MaxMoveSpeed, 1, 0)
-  FLOSS_SETTING(float, MinLifeTime, 2, 0)
-  FLOSS_SETTING(float, MaxLifeTime, 4, 0)
-  FLOSS_SETTING(float, MinSpawningInterval, 1, 0)
-  FLOSS_SETTING(float, MaxSpawningInterval, 1.2f, 0)
+  AUTHORED_PROPERTY(bool, InitializeOnEnable, true)
+  AUTHORED_PROPERTY(bool, AutoSpawning, true)  // without it the strands stand still too
+  AUTHORED_SETTING(float, MinLength, 1, 0.001f)
+  AUTHORED_SETTING(float, MaxLength, 1.2f, 0.001f)
+  AUTHORED_SETTING(float, MinWidth, 0.16f, 0.001f)
+  AUTHORED_SETTING(float, MaxWidth, 0.22f, 0.001f)
+  AUTHORED_SETTING(float, MinMoveSpeed, 0.5f, 0)
+  AUTHORED_SETTING(float, MaxMoveSpeed, 1, 0)
+  AUTHORED_SETTING(float, MinLifeTime, 2, 0)
+  AUTHORED_SETTING(float, MaxLifeTime, 4, 0)
+  AUTHORED_SETTING(float, MinSpawningInterval, 1, 0)
+  AUTHORED_SETTING(float, MaxSpawningInterval, 1.2f, 0)
   std::vector<rt::Color>& GetColors() { return m_Colors; }
-  FLOSS_SETTING(int32_t, ColorStartIndex, 0, 0)
-  FLOSS_SETTING(int32_t, ColorEndIndex, 0, 0)
-  FLOSS_SETTING(float, ColorCrossPower, 1, 0)
-  FLOSS_PROPERTY(rt::Ref<rt::Mesh>, FreeFlossMesh)
-  FLOSS_PROPERTY(rt::Ref<rt::Material>, FreeFlossMaterial)  // the resource "CandyFloss/Strand" is a shader for it
+  AUTHORED_SETTING(int32_t, ColorStartIndex, 0, 0)
+  AUTHORED_SETTING(int32_t, ColorEndIndex, 0, 0)
+  AUTHORED_SETTING(float, ColorCrossPower, 1, 0)
+  AUTHORED_PROPERTY(rt::Ref<rt::Mesh>, FreeFlossMesh)
+  AUTHORED_PROPERTY(rt::Ref<rt::Material>, FreeFlossMaterial)  // the resource "CandyFloss/Strand" is a shader for it
   rt::Action<const rt::Ref<rt::SceneObject>&> OnCreateUnit;
 
   rt::Vector3 GetColliderSize() const { return m_ColliderSize; }

@@ -50,22 +50,22 @@ class CandyFlossSegmentUnit : public rt::Behaviour {
 // outwards. Code that adds it gives it a mesh and a material, and then calls Initialize.
 class CandyFlossSegmentUnitGroup : public rt::Behaviour {
   RT_OBJECT(CandyFlossSegmentUnitGroup)
-  FLOSS_PROPERTY(bool, InitializeOnEnable, true)
-  FLOSS_SETTING(int32_t, UnitCount, 4, 1)            // layers
-  FLOSS_SETTING(int32_t, MaxDisplayUnitCount, 4, 1)  // full layers below so many others are not drawn
-  FLOSS_SETTING(int32_t, Segments, 10, 1)            // slices of a layer
-  FLOSS_SETTING(int32_t, NumSegmentPerFloss, 10, 1)
-  FLOSS_SETTING(float, MinUnitScale, 0.5f, 0.001f)
-  FLOSS_SETTING(float, MaxUnitScale, 1, 0.001f)
-  FLOSS_SETTING(float, UnitScalePower, 1, 0)
-  FLOSS_SETTING(float, EntadSpeed, 40, 0)  // degrees a second; a strand takes one turn
-  FLOSS_SETTING(float, CenterRadius, 0.01f, 0.001f)
-  FLOSS_SETTING(float, ColorCrossPower, 1, 0)
-  FLOSS_PROPERTY(rt::Vector4, UVRange, 0, 1, 0, 1)
-  FLOSS_PROPERTY(rt::Color, StartColor, 1, 1, 1, 1)
-  FLOSS_PROPERTY(rt::Color, EndColor, 1, 1, 1, 1)
-  FLOSS_PROPERTY(rt::Ref<rt::Mesh>, UnitMesh)
-  FLOSS_PROPERTY(rt::Ref<rt::Material>, UnitMaterial)  // the resource "CandyFloss/Layer" is a shader for it
+  AUTHORED_PROPERTY(bool, InitializeOnEnable, true)
+  AUTHORED_SETTING(int32_t, UnitCount, 4, 1)            // layers
+  AUTHORED_SETTING(int32_t, MaxDisplayUnitCount, 4, 1)  // full layers below so many others are not drawn
+  AUTHORED_SETTING(int32_t, Segments, 10, 1)            // slices of a layer
+  AUTHORED_SETTING(int32_t, NumSegmentPerFloss, 10, 1)
+  AUTHORED_SETTING(float, MinUnitScale, 0.5f, 0.001f)
+  AUTHORED_SETTING(float, MaxUnitScale, 1, 0.001f)
+  AUTHORED_SETTING(float, UnitScalePower, 1, 0)
+  AUTHORED_SETTING(float, EntadSpeed, 40, 0)  // degrees a second; a strand takes one turn
+  AUTHORED_SETTING(float, CenterRadius, 0.01f, 0.001f)
+  AUTHORED_SETTING(float, ColorCrossPower, 1, 0)
+  AUTHORED_PROPERTY(rt::Vector4, UVRange, 0, 1, 0, 1)
+  AUTHORED_PROPERTY(rt::Color, StartColor, 1, 1, 1, 1)
+  AUTHORED_PROPERTY(rt::Color, EndColor, 1, 1, 1, 1)
+  AUTHORED_PROPERTY(rt::Ref<rt::Mesh>, UnitMesh)
+  AUTHORED_PROPERTY(rt::Ref<rt::Material>, UnitMaterial)  // the resource "CandyFloss/Layer" is a shader for it
   rt::Action<const rt::Ref<rt::SceneObject>&> OnBindFreeUnit;
 
   // Returns how full the ball is, from 0 to 1.

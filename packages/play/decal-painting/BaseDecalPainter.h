@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/render/Renderer.h"
 #include "engine/scene/content/Authored.h"
+#include "engine/scene/content/Property.h"
 #include "play/decal-painting/DecalSetter.h"
 
 namespace DecalPainting {
@@ -43,24 +44,17 @@ class BaseDecalPainter : public rt::Component, public rt::ISaveCallbacks {
   std::vector<std::string>& GetPropertyNames() { return m_PropertyNames; }
   std::vector<rt::FilterMode>& GetFilters() { return m_Filters; }
   // The height of a stamp in the world. A picture that is wider in shape than the layers is made smaller, to fit in.
-  float GetProjectionSize() const { return m_ProjectionSize; }
-  void SetProjectionSize(float size) { m_ProjectionSize = std::max(size, 0.01f); }
+  AUTHORED_SETTING(float, ProjectionSize, 0.5f, 0.01f)
   // The size of the layers. After a change each one is empty at its next use.
-  int GetWidth() const { return m_Width; }
-  void SetWidth(int width) { m_Width = std::max(width, 16); }
-  int GetHeight() const { return m_Height; }
-  void SetHeight(int height) { m_Height = std::max(height, 16); }
-  const rt::Ref<rt::Material>& GetPainter() const { return m_Painter; }
-  void SetPainter(const rt::Ref<rt::Material>& material) { m_Painter = material; }
-  const rt::Ref<rt::Material>& GetWiper() const { return m_Wiper; }
-  void SetWiper(const rt::Ref<rt::Material>& material) { m_Wiper = material; }
-  const rt::Ref<rt::Mesh>& GetTargetMesh() const { return m_TargetMesh; }
-  void SetTargetMesh(const rt::Ref<rt::Mesh>& mesh) { m_TargetMesh = mesh; }
+  AUTHORED_SETTING(int, Width, 64, 16)
+  AUTHORED_SETTING(int, Height, 64, 16)
+  AUTHORED_PROPERTY(rt::Ref<rt::Material>, Painter)
+  AUTHORED_PROPERTY(rt::Ref<rt::Material>, Wiper)
+  AUTHORED_PROPERTY(rt::Ref<rt::Mesh>, TargetMesh)
   // What a new or cleared layer shows. While it is (0, 0, 0, 0), that is the texture which the material had before the
   // painter came, or white on an opaque material without one. Soft edges mix with this colour even where it is
   // transparent, so a clear layer in the stickers' own colour leaves them no dark rim.
-  rt::Color GetBaseDefaultColor() const { return m_BaseDefaultColor; }
-  void SetBaseDefaultColor(rt::Color color) { m_BaseDefaultColor = color; }
+  AUTHORED_PROPERTY(rt::Color, BaseDefaultColor)
   // The last stamp as the projector saw it, and the mesh's texture coordinates under it.
   const Texture& GetResult() const { return m_Result; }
   const Texture& GetUVMapping() const { return m_UVMapping; }
@@ -103,11 +97,6 @@ class BaseDecalPainter : public rt::Component, public rt::ISaveCallbacks {
 
   std::vector<std::string> m_PropertyNames{"_MainTex"};
   std::vector<rt::FilterMode> m_Filters{rt::FilterMode::Bilinear};
-  float m_ProjectionSize = 0.5f;
-  int m_Width = 64, m_Height = 64;
-  rt::Ref<rt::Material> m_Painter, m_Wiper;
-  rt::Ref<rt::Mesh> m_TargetMesh;
-  rt::Color m_BaseDefaultColor;
 
   rt::Ref<rt::Renderer> m_Renderer;
   rt::Ref<rt::Material> m_Material;

@@ -68,8 +68,6 @@ void PlaneFogManager::OnEnabled() {
   if (m_ShowOnEnable || m_IsShow) Show();
 }
 
-void PlaneFogManager::OnDisabled() { Hide(); }
-
 void PlaneFogManager::OnDestroyed() {
   const bool wasInstance = IsInstance(this);
   Hide();

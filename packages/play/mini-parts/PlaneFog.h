@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/graphics/CommandBuffer.h"
 #include "engine/scene/Behaviour.h"
+#include "engine/scene/content/Property.h"
 
 // Fog over a level map, which clears around units. Shaders read it through "PlaneFog/Fog.glsl"; the shader
 // "PlaneFog/Cover" draws it on any mesh that is laid over the map.
@@ -10,17 +11,12 @@ namespace App::Main::TinyModule::PlaneFog {
 class PlaneFogUnit : public rt::Behaviour {
   RT_OBJECT(PlaneFogUnit)
   // There is no fog within the inner radius; it comes back over the fade radius beyond that.
-  float GetInnerRadius() const { return m_InnerRadius; }
-  void SetInnerRadius(float value) { m_InnerRadius = std::max(value, 0.0f); }
-  float GetFadeRadius() const { return m_FadeRadius; }
-  void SetFadeRadius(float value) { m_FadeRadius = std::max(value, 0.0f); }
+  AUTHORED_SETTING(float, InnerRadius, 1, 0)
+  AUTHORED_SETTING(float, FadeRadius, 2, 0)
 
  protected:
   void OnEnabled() override;
   void OnDisabled() override;
-
- private:
-  float m_InnerRadius = 1, m_FadeRadius = 2;
 };
 
 // Keeps the fog's texture for a square around its object. There is one at a time: a second is destroyed, unless the
@@ -36,21 +32,17 @@ class PlaneFogManager : public rt::Behaviour {
   void Show();
   void Hide();
 
-  int GetFogTextureWidth() const { return m_FogTextureWidth; }
-  void SetFogTextureWidth(int value) { m_FogTextureWidth = std::max(value, 4); }
-  int GetFogTextureHeight() const { return m_FogTextureHeight; }
-  void SetFogTextureHeight(int value) { m_FogTextureHeight = std::max(value, 4); }
+  AUTHORED_SETTING(int, FogTextureWidth, 1024, 4)
+  AUTHORED_SETTING(int, FogTextureHeight, 1024, 4)
   // Half the side of the square.
-  int GetMapSize() const { return m_MapSize; }
-  void SetMapSize(int value) { m_MapSize = std::max(value, 1); }
-  rt::Color GetFogColor() const { return m_FogColor; }
-  void SetFogColor(rt::Color value) { m_FogColor = value; }
+  AUTHORED_SETTING(int, MapSize, 32, 1)
+  AUTHORED_PROPERTY(rt::Color, FogColor, 0.4675f, 0.626875f, 0.85f, 1)
 
  protected:
   void OnCreated() override;
   void OnEnabled() override;
   void OnFrame() override;
-  void OnDisabled() override;
+  void OnDisabled() override { Hide(); }
   void OnDestroyed() override;
 
  private:
@@ -66,9 +58,6 @@ class PlaneFogManager : public rt::Behaviour {
 
   bool m_ShowOnEnable = true;
   rt::Ref<rt::Shader> m_FogShader;  // "PlaneFog/Clear" where none is authored
-  int m_FogTextureWidth = 1024, m_FogTextureHeight = 1024;
-  int m_MapSize = 32;
-  rt::Color m_FogColor{0.4675f, 0.626875f, 0.85f, 1};
 
   rt::Ref<rt::RenderTexture> m_FogTexture;
   std::vector<rt::Vector4> m_Centers{4}, m_Radiuses{4};  // Each entry holds two units.

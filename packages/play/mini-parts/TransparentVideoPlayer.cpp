@@ -24,6 +24,7 @@ void TransparentVideoPlayer::Initialize(const std::string& url, bool clearTextur
     _player->SetClip(clip);
   else
     _player->SetUrl(url);
+  _player->keepsPlace = true;
   _player->Prepared.Add({rt::WeakRef(this), &TransparentVideoPlayer::OnPrepare});
   _player->Prepare();
   if (Kestrum::Zaziv::DidavUrezi::IsAndroid() && !std::exchange(_hearsOfPauses, true))
@@ -36,7 +37,7 @@ void TransparentVideoPlayer::Complain(std::string_view what) {
 }
 
 void TransparentVideoPlayer::OnPrepare(rt::Ref<rt::VideoPlayer>) {
-  if (_isPrepared) return GoBackToPlace();
+  if (_isPrepared) return;  // somebody has stopped the player itself, and begun again
   _isPrepared = true;
   _player->sendsFrameReady = true;
   _player->FrameReady.Add({rt::WeakRef(this), &TransparentVideoPlayer::OnUpdate});
@@ -47,58 +48,31 @@ void TransparentVideoPlayer::OnPrepare(rt::Ref<rt::VideoPlayer>) {
 
 void TransparentVideoPlayer::Play() {
   if (!_isPrepared) return ZQV::Log::Error("TransparentVideoPlayer is not prepared.");
-  NotePlace();
   const bool wasStopped = std::exchange(_pausesAfterFrame, false);
   _player->Play();
-  _isPlaying = true;
-  if (wasStopped || _frame <= GetStartFrame() || IsAtEnd()) GoToStart();
+  if (wasStopped || GetPlace() <= m_FirstFrameIndex || IsAtEnd()) _player->SetFrame(m_FirstFrameIndex);
 }
 
 void TransparentVideoPlayer::Stop() {
   if (!_isPrepared) return Complain("Stop be executed. is not prepared.");
-  GoToStart();
+  _player->SetFrame(m_FirstFrameIndex);
   _pausesAfterFrame = true;
 }
 
 void TransparentVideoPlayer::Pause() {
   if (!_isPrepared) return Complain("Pause be executed. is not prepared.");
   _player->Pause();
-  _isPlaying = false;
 }
 
-void TransparentVideoPlayer::GoToStart() { _player->SetFrame(_frame = GetStartFrame()); }
-
-void TransparentVideoPlayer::NotePlace() {
-  if (!_isPrepared) return;
-  _isAway |= !_player->IsActiveAndEnabled();
-  if (_isAway) return;
-  if (_player->IsPrepared()) {
-    const rt::FilmInfo film = _player->GetInfo();
-    _frame = int64_t(_player->GetTime() * film.frameRate + 1e-4);
-    _frameCount = film.frameCount;
-    _isPlaying = _player->IsPlaying();
-  } else {
-    _frame = 0;  // Somebody has stopped the player itself.
-  }
-}
-
+// A film that was playing, or plays by itself, begins again when it is shown after it was hidden at its end.
 void TransparentVideoPlayer::OnDisabled() {
-  NotePlace();
-  // A film that plays by itself does so again when it is shown after its end.
-  if (IsAtEnd() && m_PlayOnPrepared && _player && _player->playOnStart) _isPlaying = true;
+  if (!_isPrepared || _player->IsActiveAndEnabled() || !IsAtEnd()) return;
+  if (_player->IsPlaying() || (m_PlayOnPrepared && _player->playOnStart)) Play();
 }
 
-void TransparentVideoPlayer::GoBackToPlace() {
-  if (!std::exchange(_isAway, false)) return;
-  if (_isPlaying && IsAtEnd()) return GoToStart();  // It was hidden at its end.
-  _player->SetFrame(_frame);
-  if (!_isPlaying) _player->Pause();
-}
-
-void TransparentVideoPlayer::OnUpdate(rt::Ref<rt::VideoPlayer>, int64_t frame) {
+void TransparentVideoPlayer::OnUpdate(rt::Ref<rt::VideoPlayer>, int64_t) {
   if (!_isPrepared) return Complain("OnUpdate be executed.But that is not Prepared.");
   rt::Ref self(this);
-  _frame = frame;  // If it is the last one, the film may be hidden before the end of this frame.
   PrepareTexture();
   if (!_isPrepared) return;  // The callback has cleared it.
   Draw();
@@ -140,13 +114,12 @@ void TransparentVideoPlayer::Clear(bool clearTexture) {
   }
   if (clearTexture) ReleaseTexture();
   rt::Destroy(std::exchange(_material, nullptr));
-  _pausesAfterFrame = _isPrepared = _isAway = false;
+  _pausesAfterFrame = _isPrepared = false;
 }
 
 void TransparentVideoPlayer::OnApplicationPause(rt::Box paused) {
   if (!_player || paused.Get<bool>() || !_player->GetEnabled()) return;
   _player->SetEnabled(false);
-  NotePlace();
   _player->SetEnabled(true);
 }
 

@@ -6,7 +6,6 @@
 #include "engine/ui/ScreenPoint.h"
 #include "engine/ui/events/BaseRaycaster.h"
 #include "engine/ui/events/EventSystem.h"
-#include "play/paint/internal/SingleInstance.h"
 #include "play/paint/internal/Surfaces.h"
 
 namespace Kestrum::Nimbo::Paint {
@@ -238,24 +237,6 @@ float CoverPaintBase::GetProgressTextureRValue(Vector2 uv) const {
   return float(Read(_progressTexture, {std::clamp(place.x, 0, last), std::clamp(place.y, 0, last), 1, 1})[0].r) / 255;
 }
 
-Ref<NoAlphaCoverPaintManager> NoAlphaCoverPaintManager::GetInstance() {
-  return SingleInstance<NoAlphaCoverPaintManager>::Get();
-}
-
-void NoAlphaCoverPaintManager::Destroy() {
-  CoverPaintBase::Destroy();
-  SingleInstance<NoAlphaCoverPaintManager>::Forget(Ref(this));
-}
-
-Ref<WithAlphaCoverPaintManager> WithAlphaCoverPaintManager::GetInstance() {
-  return SingleInstance<WithAlphaCoverPaintManager>::Get();
-}
-
-void WithAlphaCoverPaintManager::Destroy() {
-  CoverPaintBase::Destroy();
-  SingleInstance<WithAlphaCoverPaintManager>::Forget(Ref(this));
-}
-
 PaintBase::Quads WithAlphaCoverPaintManager::OnDrawEachCoord(float x, float y) {
   constexpr int kSides = 16;
   Quads quads;
@@ -270,13 +251,6 @@ PaintBase::Quads WithAlphaCoverPaintManager::OnDrawEachCoord(float x, float y) {
     }
   }
   return quads;
-}
-
-Ref<UIPaintManager> UIPaintManager::GetInstance() { return SingleInstance<UIPaintManager>::Get(); }
-
-void UIPaintManager::Destroy() {
-  CoverPaintBase::Destroy();
-  SingleInstance<UIPaintManager>::Forget(Ref(this));
 }
 
 Vector2 UIPaintManager::ScreenPosToUV(Vector2 screenPos) {

@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/ui/events/EventData.h"
 #include "play/paint/PaintBase.h"
+#include "play/paint/SingleInstance.h"
 
 // Colouring with a finger: each stamp reveals a picture, or a plain colour, in the shape of a brush, and a second
 // texture records where the child has been. The model has a MeshCollider, and "Sheet" somewhere in its name:
@@ -112,22 +113,30 @@ class CoverPaintBase : public PaintBase {
   bool _destroyed = false;
 };
 
+// A painter of which there is one at a time.
+template <class T>
+class SingleCoverPainter : public CoverPaintBase {
+ public:
+  using CoverPaintBase::CoverPaintBase;
+  static rt::Ref<T> GetInstance() { return SingleInstance<T>::Get(); }
+  void Destroy() override {
+    CoverPaintBase::Destroy();
+    SingleInstance<T>::Forget(static_cast<T*>(this));
+  }
+};
+
 // Paints with a square stamp on models that are shown opaque, whatever their texture's alpha is for. The picture's
 // alpha is ignored.
-class NoAlphaCoverPaintManager : public CoverPaintBase {
+class NoAlphaCoverPaintManager : public SingleCoverPainter<NoAlphaCoverPaintManager> {
   RT_OBJECT(NoAlphaCoverPaintManager)
-  NoAlphaCoverPaintManager() : CoverPaintBase("Kestrum/Glowparlor/TextureBrushNoAlpha", /*isShownOpaque=*/true) {}
-  static rt::Ref<NoAlphaCoverPaintManager> GetInstance();
-  void Destroy() override;
+  NoAlphaCoverPaintManager() : SingleCoverPainter("Kestrum/Glowparlor/TextureBrushNoAlpha", /*isShownOpaque=*/true) {}
 };
 
 // Paints with a round stamp on models that may be clear in places. What is clear in the picture leaves the painting as
 // it is.
-class WithAlphaCoverPaintManager : public CoverPaintBase {
+class WithAlphaCoverPaintManager : public SingleCoverPainter<WithAlphaCoverPaintManager> {
   RT_OBJECT(WithAlphaCoverPaintManager)
-  WithAlphaCoverPaintManager() : CoverPaintBase("Kestrum/Glowparlor/TextureBrushWithAlpha") {}
-  static rt::Ref<WithAlphaCoverPaintManager> GetInstance();
-  void Destroy() override;
+  WithAlphaCoverPaintManager() : SingleCoverPainter("Kestrum/Glowparlor/TextureBrushWithAlpha") {}
 
  protected:
   Quads OnDrawEachCoord(float x, float y) override;
@@ -135,11 +144,9 @@ class WithAlphaCoverPaintManager : public CoverPaintBase {
 
 // Paints with a square stamp on an element of a canvas, which the current event system finds. It looks through that
 // canvas's own camera.
-class UIPaintManager : public CoverPaintBase {
+class UIPaintManager : public SingleCoverPainter<UIPaintManager> {
   RT_OBJECT(UIPaintManager)
-  UIPaintManager() : CoverPaintBase("Kestrum/Glowparlor/TextureBrush") {}
-  static rt::Ref<UIPaintManager> GetInstance();
-  void Destroy() override;
+  UIPaintManager() : SingleCoverPainter("Kestrum/Glowparlor/TextureBrush") {}
   // Changes the picture of strokes, but not that of AreaPaint.
   void SetPaintTexture(const rt::Ref<rt::Texture>& texture) { _material->SetMainTexture(texture); }
   rt::Vector2 ScreenPosToUV(rt::Vector2 screenPos) override;

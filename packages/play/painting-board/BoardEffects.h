@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/scene/content/Property.h"
 #include "play/painting-board/PaintingBoard.h"
 
 namespace App::Main::TinyModule::Painting {
@@ -18,20 +19,14 @@ class CombineBoardEffect : public rt::Behaviour {
     m_HasNewBackground |= background != m_Background;
     m_Background = std::move(background);
   }
-  const rt::Ref<rt::Shader>& GetCopyShader() const { return m_CopyShader; }
-  void SetCopyShader(rt::Ref<rt::Shader> shader) { m_CopyShader = std::move(shader); }
+  AUTHORED_PROPERTY(rt::Ref<rt::Shader>, CopyShader)
   rt::Ref<rt::Material> GetCopyMaterial();
 
-  bool GetAntiAliasing() const { return m_AntiAliasing; }
-  void SetAntiAliasing(bool on) { m_AntiAliasing = on; }
-  float GetFixedThreshold() const { return m_FixedThreshold; }
-  void SetFixedThreshold(float value) { m_FixedThreshold = std::clamp(value, 0.0312f, 0.0833f); }
-  float GetRelativeThreshold() const { return m_RelativeThreshold; }
-  void SetRelativeThreshold(float value) { m_RelativeThreshold = std::clamp(value, 0.063f, 0.333f); }
-  float GetSubpixelBlending() const { return m_SubpixelBlending; }
-  void SetSubpixelBlending(float value) { m_SubpixelBlending = rt::Clamp01(value); }
-  bool GetEdgeBlending() const { return m_EdgeBlending; }
-  void SetEdgeBlending(bool on) { m_EdgeBlending = on; }
+  AUTHORED_PROPERTY(bool, AntiAliasing, false)
+  AUTHORED_SETTING(float, FixedThreshold, 0.0833f, 0.0312f, 0.0833f)
+  AUTHORED_SETTING(float, RelativeThreshold, 0.166f, 0.063f, 0.333f)
+  AUTHORED_SETTING(float, SubpixelBlending, 0.75f, 0, 1)
+  AUTHORED_PROPERTY(bool, EdgeBlending, true)
 
   // These return the composed picture, and the background with what Clean has baked into it. Both are there from the
   // first frame, the picture until the component is disabled, and are made anew when the board's size changes.
@@ -58,8 +53,7 @@ class CombineBoardEffect : public rt::Behaviour {
   void BlendLayer(rt::CommandBuffer& command, const rt::Ref<rt::RenderTexture>& layer, rt::Color baseColor) const;
   // What is composed has colours that are multiplied by their alpha, which those of pictures are not. These two fill
   // the one with the other.
-  void Begin(rt::CommandBuffer& command, const rt::TargetId& composed,
-             const rt::Ref<rt::RenderTexture>& picture) const;
+  void Begin(rt::CommandBuffer& command, const rt::TargetId& composed, const rt::Ref<rt::RenderTexture>& picture) const;
   void Save(rt::CommandBuffer& command, const rt::TargetId& composed, const rt::Ref<rt::RenderTexture>& picture) const;
 
  private:
@@ -67,9 +61,6 @@ class CombineBoardEffect : public rt::Behaviour {
   void Smooth(rt::CommandBuffer& command);
 
   rt::Ref<rt::Texture> m_Background;
-  rt::Ref<rt::Shader> m_CopyShader;
-  bool m_AntiAliasing = false, m_EdgeBlending = true;
-  float m_FixedThreshold = 0.0833f, m_RelativeThreshold = 0.166f, m_SubpixelBlending = 0.75f;
 
   rt::Ref<rt::Material> m_CopyMaterial;
   rt::Ref<rt::RenderTexture> m_Source, m_Base, m_Smoothed;
@@ -88,16 +79,11 @@ class BloomBoard : public CombineBoardEffect {
   // The glow is blurred at so many sizes, each half the one before.
   int GetInterations() const { return std::clamp(m_Interations, 1, MaxInterations / 2); }
   void SetInterations(int count) { m_Interations = count; }
-  float GetBlurSize() const { return m_BlurSize; }
-  void SetBlurSize(float size) { m_BlurSize = std::clamp(size, 0.0f, 2.0f); }
-  float GetThreshold() const { return m_Threshold; }
-  void SetThreshold(float value) { m_Threshold = rt::Clamp01(value); }
-  float GetThresholdKnee() const { return m_ThresholdKnee; }
-  void SetThresholdKnee(float value) { m_ThresholdKnee = rt::Clamp01(value); }
-  float GetIntensity() const { return m_Intensity; }
-  void SetIntensity(float value) { m_Intensity = std::clamp(value, 0.0f, 2.0f); }
-  const rt::Ref<rt::Shader>& GetBloomShader() const { return m_BloomShader; }
-  void SetBloomShader(rt::Ref<rt::Shader> shader) { m_BloomShader = std::move(shader); }
+  AUTHORED_SETTING(float, BlurSize, 1.25f, 0, 2)
+  AUTHORED_SETTING(float, Threshold, 0.5f, 0, 1)
+  AUTHORED_SETTING(float, ThresholdKnee, 0.5f, 0, 1)
+  AUTHORED_SETTING(float, Intensity, 0.5f, 0, 2)
+  AUTHORED_PROPERTY(rt::Ref<rt::Shader>, BloomShader)
 
  protected:
   void OnUpdate(rt::CommandBuffer& command, const PaintingBoard& board) override;
@@ -106,8 +92,6 @@ class BloomBoard : public CombineBoardEffect {
   void Bloom(rt::CommandBuffer& command, rt::PropertyId input, rt::PropertyId output, rt::PropertyId base) const;
 
   int m_Interations = 3;
-  float m_BlurSize = 1.25f, m_Threshold = 0.5f, m_ThresholdKnee = 0.5f, m_Intensity = 0.5f;
-  rt::Ref<rt::Shader> m_BloomShader;
   rt::Ref<rt::Material> m_BloomMaterial;
 };
 

@@ -5,6 +5,7 @@
 #include "engine/graphics/RenderTexture.h"
 #include "engine/math/Shapes.h"
 #include "engine/scene/content/DataAsset.h"
+#include "engine/scene/content/Property.h"
 
 // The assets that say what a PaintingBoard paints with: a sub-board has painters, and a painter has brushes.
 namespace App::Main::TinyModule::Painting {
@@ -27,10 +28,8 @@ class PaintingBrushConfig : public rt::DataAsset {
   // This point of the brush, from 0 to 1, stays in place while a stamp grows.
   rt::Vector2 Pivot{0.5f, 0.5f};
 
-  int GetWidth() const { return m_Width; }
-  void SetWidth(int width) { m_Width = std::clamp(width, 1, kLargest); }
-  int GetHeight() const { return m_Height; }
-  void SetHeight(int height) { m_Height = std::clamp(height, 1, kLargest); }
+  AUTHORED_SETTING(int, Width, 4, 1, kLargest)
+  AUTHORED_SETTING(int, Height, 4, 1, kLargest)
   // It reads false unless the app draws in linear colours.
   bool GetSRGB() const;
   void SetSRGB(bool srgb) { m_SRGB = srgb; }
@@ -49,7 +48,6 @@ class PaintingBrushConfig : public rt::DataAsset {
   static constexpr int kLargest = 8192;
   void Compose();
 
-  int m_Width = 4, m_Height = 4;
   bool m_SRGB = false, m_IsInitialized = false;
   rt::Ref<rt::Texture> m_Brush;
   rt::Ref<rt::RenderTexture> m_Composed;
@@ -81,14 +79,10 @@ class PainterConfig : public rt::DataAsset, public PainterStyle {
   std::vector<rt::Ref<PaintingBrushConfig>> Brushes;
 
   // A stamp takes so many seconds to reach its place and size, where the sub-board is dynamic.
-  float GetFadeTime() const { return m_FadeTime; }
-  void SetFadeTime(float seconds) { m_FadeTime = std::max(seconds, 0.0f); }
+  AUTHORED_SETTING(float, FadeTime, 0, 0)
 
  protected:
   void OnEnabled() override;
-
- private:
-  float m_FadeTime = 0;
 };
 
 class BoardConfig : public rt::DataAsset {

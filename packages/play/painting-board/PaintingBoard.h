@@ -4,6 +4,7 @@
 
 #include "engine/graphics/CommandBuffer.h"
 #include "engine/scene/Behaviour.h"
+#include "engine/scene/content/Property.h"
 #include "play/painting-board/SubBoard.h"
 
 namespace App::Main::TinyModule::Painting {
@@ -21,36 +22,28 @@ class PaintingBoard : public rt::Behaviour {
   RT_OBJECT(PaintingBoard)
   using ConfigList = std::vector<rt::Ref<BoardConfig>>;
 
-  const ConfigList& GetConfigs() const { return m_Configs; }
-  void SetConfigs(ConfigList configs) { m_Configs = std::move(configs); }
+  AUTHORED_PROPERTY(ConfigList, Configs)
   // Nothing is drawn without it. Its pass 0 copies, its pass 2 cleans.
-  const rt::Ref<rt::Material>& GetBoardMaterial() const { return m_BoardMaterial; }
-  void SetBoardMaterial(rt::Ref<rt::Material> material) { m_BoardMaterial = std::move(material); }
+  AUTHORED_PROPERTY(rt::Ref<rt::Material>, BoardMaterial)
   // A new size takes effect with ResetBoards or Resize.
-  int GetWidth() const { return m_Width; }
-  void SetWidth(int width) { m_Width = std::max(width, 4); }
-  int GetHeight() const { return m_Height; }
-  void SetHeight(int height) { m_Height = std::max(height, 4); }
+  AUTHORED_SETTING(int, Width, 1920, 4)
+  AUTHORED_SETTING(int, Height, 1080, 4)
   // The painters look at a stroke at steps of so many pixels.
-  float GetPaintStep() const { return m_PaintStep; }
-  void SetPaintStep(float step) { m_PaintStep = std::max(step, 1.0f); }
+  AUTHORED_SETTING(float, PaintStep, 1, 1)
   // Stamps show only where the mask does, in the channels that the mask colour chooses.
-  const rt::Ref<rt::Texture>& GetMask() const { return m_Mask; }
-  void SetMask(rt::Ref<rt::Texture> mask) { m_Mask = std::move(mask); }
-  rt::Color GetMaskColor() const { return m_MaskColor; }
-  void SetMaskColor(rt::Color color) { m_MaskColor = color; }
-  uint32_t GetSeed() const { return m_Seed; }
-  void SetSeed(uint32_t seed) { m_Seed = seed; }
+  AUTHORED_PROPERTY(rt::Ref<rt::Texture>, Mask)
+  AUTHORED_PROPERTY(rt::Color, MaskColor, rt::Color::Black())
+  AUTHORED_PROPERTY(uint32_t, Seed, 2024)
   // The position and size of every stamp are multiplied by it when it is drawn.
-  float GetQuality() const { return m_Quality; }
-  void SetQuality(float quality) { m_Quality = std::clamp(quality, 0.5f, 1.0f); }
+  AUTHORED_SETTING(float, Quality, 1, 0.5f, 1)
 
   // Begins anew with one sub-board for each configuration. Without any, the old sub-boards stay.
   void ResetBoards() { ResetBoards(m_Configs); }
   void ResetBoards(ConfigList configs);
   // Brings the layers to the board's size, and stretches what is on them.
   void Resize();
-  // Forgets the layers, as the two above do with the old ones. Whoever got them from GetStable or GetDynamic keeps them.
+  // Forgets the layers, as the two above do with the old ones. Whoever got them from GetStable or GetDynamic keeps
+  // them.
   void Dispose();
 
   virtual rt::Vector2 ScreenToPixel(rt::Vector2 position) const = 0;
@@ -98,15 +91,6 @@ class PaintingBoard : public rt::Behaviour {
   void Clear(std::optional<rt::Rect> viewport);
   void Render(rt::CommandBuffer& command, SubBoard& board) const;
   void DrawStamp(rt::CommandBuffer& command, const DynamicObject& stamp, const rt::Texture& layer) const;
-
-  ConfigList m_Configs;
-  rt::Ref<rt::Material> m_BoardMaterial;
-  int m_Width = 1920, m_Height = 1080;
-  float m_PaintStep = 1;
-  rt::Ref<rt::Texture> m_Mask;
-  rt::Color m_MaskColor = rt::Color::Black();
-  uint32_t m_Seed = 2024;
-  float m_Quality = 1;
 
   std::optional<std::vector<SubBoard>> m_SubBoards;
   float m_SumDistance = 0;

@@ -5,6 +5,7 @@
 #include "engine/graphics/CommandBuffer.h"
 #include "engine/graphics/Texture2D.h"
 #include "engine/scene/Behaviour.h"
+#include "engine/scene/content/Property.h"
 
 namespace Kestrum::RasterPainter {
 
@@ -26,7 +27,6 @@ class HWRasterPainter : public rt::Behaviour {
   enum class States { NONE, INITIALIZING, COMMON };
   RT_NESTED_ENUM(States, NONE, INITIALIZING, COMMON)
 
-  rt::Ref<rt::ComputeShader> m_Core;
   // The position of every texel on the mesh, worked out beforehand: x, y and z, row by row from the bottom, with NaN
   // where no triangle lies. They are 16-bit floats with m_LowPrecision, else 32-bit ones.
   rt::Ref<rt::TextAsset> m_Asset;
@@ -34,8 +34,7 @@ class HWRasterPainter : public rt::Behaviour {
   rt::Ref<rt::Mesh> m_Mesh;
   int m_Channel = 0;  // the set of texture coordinates that is painted in
 
-  const rt::Ref<rt::ComputeShader>& GetCore() const { return m_Core; }
-  void SetCore(const rt::Ref<rt::ComputeShader>& core) { m_Core = core; }
+  AUTHORED_PROPERTY(rt::Ref<rt::ComputeShader>, Core)
   bool GetLowPrecision() const { return m_LowPrecision; }
   const rt::Ref<rt::Mesh>& GetMesh() const { return m_Mesh; }
   int GetChannel() const { return m_Channel; }
@@ -46,14 +45,10 @@ class HWRasterPainter : public rt::Behaviour {
   int GetHeight() const { return m_Height; }
   void SetHeight(int height);
   // With UseDepth, what the mesh itself hides from the projector gets no paint. The bias is a share of its reach.
-  bool GetUseDepth() const { return m_UseDepth; }
-  void SetUseDepth(bool use) { m_UseDepth = use; }
-  float GetDepthBias() const { return m_DepthBias; }
-  void SetDepthBias(float bias) { m_DepthBias = bias; }
-  rt::Color GetBaseColor() const { return m_BaseColor; }
-  void SetBaseColor(rt::Color color) { m_BaseColor = color; }
-  bool GetSingleChannel() const { return m_SingleChannel; }
-  void SetSingleChannel(bool single) { m_SingleChannel = single; }
+  AUTHORED_PROPERTY(bool, UseDepth, false)
+  AUTHORED_PROPERTY(float, DepthBias, 0.001f)
+  AUTHORED_PROPERTY(rt::Color, BaseColor, rt::Color::White())
+  AUTHORED_PROPERTY(bool, SingleChannel, false)
 
   // Whether the device can run the painter. The first call compiles all kernels.
   bool IsSupported() const;
@@ -103,10 +98,6 @@ class HWRasterPainter : public rt::Behaviour {
   Texture DrawDepth(const std::string& brushName, const Texture& brush, const rt::Matrix4x4& mvp);
 
   int m_Width = 64, m_Height = 64;
-  float m_DepthBias = 0.001f;
-  bool m_UseDepth = false;
-  rt::Color m_BaseColor = rt::Color::White();
-  bool m_SingleChannel = false;
 
   States m_State = States::NONE;
   rt::Routine m_Initializer;

@@ -27,8 +27,6 @@ void ShatterTool::OnStarted() {
   CalculateCenter();
 }
 
-Vector3 ShatterTool::GetCenter() const { return GetTransform()->TransformPoint(center); }
-
 void ShatterTool::CalculateCenter() {
   if (const auto mesh = GetComponent<rt::MeshFilter>()->mesh) center = mesh->GetBounds().center;
 }

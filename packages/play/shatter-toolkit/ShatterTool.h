@@ -48,7 +48,7 @@ class ShatterTool : public rt::Behaviour {
     std::tie(_isMoveAll, _strength) = std::pair(isMoveAll, strength);
   }
   // Returns the middle of the mesh's box, in the world.
-  rt::Vector3 GetCenter() const;
+  rt::Vector3 GetCenter() const { return GetTransform()->TransformPoint(center); }
   void CalculateCenter();
 
   // Splits by planes of chance through a point of the world.

@@ -123,13 +123,20 @@ void DragInteractive::AllowDrag() {
 }
 
 void DragInteractive::OnTip() {
-  if (_isDown) return;
+  if (_isHeld || rt::Tweens::IsTweening(Prop->GetTransform())) return;
   rt::Tweens::Scale(Prop->GetTransform(), _size * kLarger, 0.15f)->SetLoops(6, rt::LoopType::BackAndForth);
+}
+
+// The story may end it while the child still holds a prop that outlasts it.
+void DragInteractive::OnDestroyed() {
+  if (!_isHeld || !Prop) return;
+  rt::Tweens::Kill(Prop->GetTransform());
+  Prop->GetTransform()->SetLocalScale(_size);
 }
 
 void DragInteractive::Grab() {
   Sound(ClickSound);
-  _isDown = true;
+  _isHeld = true;
   const auto prop = Prop->GetTransform();
   _origin = prop->GetPosition();
   rt::Tweens::Kill(prop);  // the tip's bounce would go on, and leave it small
@@ -137,6 +144,7 @@ void DragInteractive::Grab() {
 }
 
 void DragInteractive::Release() {
+  _isHeld = false;
   const auto prop = Prop->GetTransform();
   rt::Tweens::Kill(prop);
   Prop->GetComponent<DragEvent3D>()->SetEnabled(false);
@@ -148,10 +156,7 @@ void DragInteractive::Release() {
   rt::Tweens::Move(prop, _origin, 0.3f)->OnComplete({rt::WeakRef(this), &DragInteractive::OnReturned});
 }
 
-void DragInteractive::OnReturned() {
-  Prop->GetComponent<DragEvent3D>()->SetEnabled(true);
-  _isDown = false;
-}
+void DragInteractive::OnReturned() { Prop->GetComponent<DragEvent3D>()->SetEnabled(true); }
 
 void TouchInteractive::OnStarted() {
   _isComplete = true;

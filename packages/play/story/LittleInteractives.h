@@ -59,6 +59,7 @@ class DragInteractive : public TippedInteractive {
  protected:
   void OnStarted() override;
   void OnTip() override;
+  void OnDestroyed() override;
 
  private:
   void AllowDrag();
@@ -68,7 +69,7 @@ class DragInteractive : public TippedInteractive {
 
   rt::Vector3 _origin;  // where the prop was taken
   rt::Vector3 _size;    // the prop's own
-  bool _isDown = false;
+  bool _isHeld = false;
 };
 
 // Rubbing. It is done when the finger is lifted after it has gone far enough.

@@ -32,15 +32,14 @@ Aud::Playback PlayOn(Aud::IAudioChannel& channel, const rt::Ref<rt::AudioClip>& 
   return nullptr;
 }
 
-template <class KeyOrClip>
-Aud::Playback SafePlay(const std::string& channelName, const KeyOrClip& sound, Aud::PlayPolicy policy) {
+Aud::Playback SafePlay(const std::string& channelName, const StoryAudio::KeyOrClip& sound, Aud::PlayPolicy policy) {
   const auto channel = Aud::GetChannel(channelName);
   if (!channel) return nullptr;
   const auto options = rt::New<Aud::PlayOptions>();
   options->PlayPolicy = policy;
   options->Loop = channelName == StoryAudio::BgmChannelName;
   try {
-    return PlayOn(*channel.Get(), sound, options);
+    return std::visit([&](const auto& it) { return PlayOn(*channel.Get(), it, options); }, sound);
   } catch (const rt::ObjectDisposedException&) {
     rt::LogWarning("音频声道[" + channelName + "]已失效，跳过播放：" + rt::MessageOf(std::current_exception()));
     return nullptr;
@@ -49,21 +48,14 @@ Aud::Playback SafePlay(const std::string& channelName, const KeyOrClip& sound, A
 
 }  // namespace
 
-Aud::Playback StoryAudio::PlaySound(const std::string& key, Policy policy) {
-  return SafePlay(SoundChannelName, key, policy);
+Aud::Playback StoryAudio::PlaySound(const KeyOrClip& sound, Policy policy) {
+  return SafePlay(SoundChannelName, sound, policy);
 }
-Aud::Playback StoryAudio::PlaySound(const Clip& clip, Policy policy) {
-  return SafePlay(SoundChannelName, clip, policy);
+Aud::Playback StoryAudio::PlayBgm(const KeyOrClip& music, Policy policy) {
+  return SafePlay(BgmChannelName, music, policy);
 }
-Aud::Playback StoryAudio::PlayBgm(const std::string& key, Policy policy) {
-  return SafePlay(BgmChannelName, key, policy);
-}
-Aud::Playback StoryAudio::PlayBgm(const Clip& clip, Policy policy) { return SafePlay(BgmChannelName, clip, policy); }
-Aud::Playback StoryAudio::PlayVoice(const std::string& key, Policy policy) {
-  return SafePlay(VoiceChannelName, key, policy);
-}
-Aud::Playback StoryAudio::PlayVoice(const Clip& clip, Policy policy) {
-  return SafePlay(VoiceChannelName, clip, policy);
+Aud::Playback StoryAudio::PlayVoice(const KeyOrClip& voice, Policy policy) {
+  return SafePlay(VoiceChannelName, voice, policy);
 }
 
 void StoryAudio::SetAudioChannelVolume(AudioType type, float volume) {

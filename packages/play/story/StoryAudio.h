@@ -1,4 +1,6 @@
 #pragma once
+#include <variant>
+
 #include "services/zqv/aud/Aud.h"
 
 namespace Kestrum::Nimbo::Story {
@@ -14,7 +16,6 @@ class StoryAudio {
   using Channel = rt::Ref<::ZQV::Aud::IAudioChannel>;
   using Playback = ::ZQV::Aud::Playback;
   using Policy = ::ZQV::Aud::PlayPolicy;
-  using Clip = rt::Ref<rt::AudioClip>;
   static constexpr Policy kUsual = Policy::IgnoreFromSameKey;
 
  public:
@@ -27,12 +28,10 @@ class StoryAudio {
   static Channel GetVoice() { return ::ZQV::Aud::GetChannel(VoiceChannelName); }
 
   // A clip plays under its name as key. Music loops.
-  static Playback PlaySound(const std::string& key, Policy policy = kUsual);
-  static Playback PlaySound(const Clip& clip, Policy policy = kUsual);
-  static Playback PlayBgm(const std::string& key, Policy policy = kUsual);
-  static Playback PlayBgm(const Clip& clip, Policy policy = kUsual);
-  static Playback PlayVoice(const std::string& key, Policy policy = kUsual);
-  static Playback PlayVoice(const Clip& clip, Policy policy = kUsual);
+  using KeyOrClip = std::variant<std::string, rt::Ref<rt::AudioClip>>;
+  static Playback PlaySound(const KeyOrClip& sound, Policy policy = kUsual);
+  static Playback PlayBgm(const KeyOrClip& music, Policy policy = kUsual);
+  static Playback PlayVoice(const KeyOrClip& voice, Policy policy = kUsual);
 
   static void SetAudioChannelVolume(AudioType type, float volume);
   static void SetAudioChannelMute(AudioType type, bool mute);

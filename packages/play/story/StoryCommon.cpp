@@ -65,13 +65,11 @@ void StoryCommon::StopEffect(const Object& obj, bool isClear) {
   }
 }
 
-bool StoryCommon::PlayScale(const rt::Ref<rt::Transform>& tf, rt::Action<> complete, float scale, float time) {
-  if (rt::Tweens::IsTweening(tf)) return false;
-  rt::Tweens::Scale(tf, tf->GetLocalScale() * scale, time)
-      ->SetLoops(2, rt::LoopType::BackAndForth)
-      ->SetUnscaled()
-      ->OnComplete(std::move(complete));
-  return true;
+rt::Ref<rt::Tween> StoryCommon::PlayScale(const rt::Ref<rt::Transform>& tf, rt::Action<> complete, float scale,
+                                          float time) {
+  if (rt::Tweens::IsTweening(tf)) return nullptr;
+  const auto bounce = rt::Tweens::Scale(tf, tf->GetLocalScale() * scale, time);
+  return bounce->SetLoops(2, rt::LoopType::BackAndForth)->SetUnscaled()->OnComplete(std::move(complete));
 }
 
 rt::Ref<rt::RunningRoutine> StoryCommon::InvokeWaitForSeconds(const rt::Ref<rt::Behaviour>& component,

@@ -2,6 +2,7 @@
 #include "engine/math/Shapes.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Behaviour.h"
+#include "engine/tween/Tween.h"
 
 namespace rt {
 enum class VideoFit;
@@ -33,10 +34,11 @@ class StoryCommon {
   static void StopEffect(const Object& obj, bool isClear = false);
 
   // Bounces to a multiple of the scale and back, in `time` unscaled seconds each way. When the transform is tweening
-  // already it returns false, and `complete` is never called.
-  static bool PlayScale(const rt::Ref<rt::Transform>& tf, rt::Action<> complete, float scale = 1.25f,
-                        float time = 0.12f);
-  static bool PlayScale(const Object& obj, rt::Action<> complete, float scale = 1.25f, float time = 0.12f) {
+  // already it returns none, and `complete` is never called.
+  static rt::Ref<rt::Tween> PlayScale(const rt::Ref<rt::Transform>& tf, rt::Action<> complete, float scale = 1.25f,
+                                      float time = 0.12f);
+  static rt::Ref<rt::Tween> PlayScale(const Object& obj, rt::Action<> complete, float scale = 1.25f,
+                                      float time = 0.12f) {
     return PlayScale(obj->GetTransform(), std::move(complete), scale, time);
   }
 

@@ -29,8 +29,6 @@ void StoryInteractiveNode::SetState(int32_t state) {
   Chosed->SetActive(state == kChosen);
 }
 
-int32_t StoryInteractiveNode::GetSegment() const { return std::stoi(GetSceneObject()->GetName()); }
-
 void StoryProgressBar::OnStarted() {
   StoryVideoPlayerEvent::GetIns()->VideoStartPlayEvent.Add({rt::WeakRef(this), &StoryProgressBar::VideoStartPlay});
   _storyInteractiveNodes =

@@ -14,7 +14,7 @@ class StoryInteractiveNode : public rt::Behaviour {
 
   void SetSprite(const rt::Ref<rt::Sprite>& light);
   void SetState(int32_t state);
-  int32_t GetSegment() const;
+  int32_t GetSegment() const { return std::stoi(GetSceneObject()->GetName()); }
 
  protected:
   void OnStarted() override;

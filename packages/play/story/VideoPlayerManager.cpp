@@ -51,18 +51,6 @@ void VideoPlayerManager::OnEnabled() {
   if (!_videoPlayerParameters.empty()) StartRoutine(Preload());
 }
 
-// Hidden players let go of their films, and prepare them anew when they are shown again.
-void VideoPlayerManager::OnDisabled() {
-  const auto video = GetCurrentVideoPlayer();
-  if (!GetSceneObject()->GetActiveInHierarchy() && !_hiddenAt && video && video->IsPrepared())
-    _hiddenAt = video->GetTime();
-}
-
-void VideoPlayerManager::OnPrepared(rt::Ref<rt::VideoPlayer> player) {
-  if (player == _current && _hiddenAt) return player->SetTime(*std::exchange(_hiddenAt, std::nullopt));
-  PrepareCompletedAction.Raise();
-}
-
 rt::Routine VideoPlayerManager::Preload() {
   for (int64_t lastFrame = 0;;) {
     const auto video = GetCurrentVideoPlayer();
@@ -98,6 +86,7 @@ void VideoPlayerManager::AddVideoPlayer(const rt::Ref<rt::SceneObject>& object, 
   const auto player = object->AddComponent<rt::VideoPlayer>();
   _players.push_back(player);
   player->playOnStart = player->waitForFirstFrame = false;
+  player->keepsPlace = true;
   player->loop = film.IsLoop;
   player->fit = StoryCommon::GetScreenFit();
   player->Prepared.Add({rt::WeakRef(this), &VideoPlayerManager::OnPrepared});
@@ -153,7 +142,7 @@ void VideoPlayerManager::ShowCurrent() {
 
 void VideoPlayerManager::HandOver() {
   // A yet later film may be the present one by now. It hands over when it has begun itself.
-  if (!_current || _current->GetFrame() < 0) return;
+  if (!_current || !_current->GetTexture()) return;
   ShowCurrent();
   for (const auto& player : std::exchange(_prevPlayers, {})) Drop(player);
 }
@@ -167,7 +156,6 @@ void VideoPlayerManager::Play(const rt::Ref<rt::FilmPlayer>& player) {
   for (const auto& other : _players)
     if (const auto video = rt::Cast<rt::VideoPlayer>(other)) video->targetCamera = nullptr;
   _current = player;
-  _hiddenAt.reset();
   if (std::ranges::count(_failed, player)) return FailedAction.Raise();
   if (_prevPlayers.empty()) ShowCurrent();
   Play();

@@ -1,6 +1,4 @@
 #pragma once
-#include <optional>
-
 #include "engine/video/MediaDisplay.h"
 #include "engine/video/VideoPlayer.h"
 #include "play/story/MonoSingleton.h"
@@ -56,9 +54,7 @@ class VideoPlayerManager : public MonoSingleton<VideoPlayerManager> {
 
  protected:
   void OnAwake() override;
-  // A film that was hidden goes on where it was.
   void OnEnabled() override;
-  void OnDisabled() override;
 
  private:
   rt::Routine Preload();
@@ -66,7 +62,7 @@ class VideoPlayerManager : public MonoSingleton<VideoPlayerManager> {
   void CreateNext();
   void AddVideoPlayer(const rt::Ref<rt::SceneObject>& object, const VideoPlayerParameter& film);
   void AddMediaPlayer(const rt::Ref<rt::SceneObject>& object, const VideoPlayerParameter& film);
-  void OnPrepared(rt::Ref<rt::VideoPlayer> player);
+  void OnPrepared(rt::Ref<rt::VideoPlayer>) { PrepareCompletedAction.Raise(); }
   void OnEndReached(rt::Ref<rt::VideoPlayer>) { LoopPointReachedAction.Raise(); }
   void OnVideoStarted(rt::Ref<rt::VideoPlayer>) { OnFilmStarted(); }
   void OnVideoFailed(rt::Ref<rt::VideoPlayer> player, const std::string&) { OnFilmFailed(player); }
@@ -82,8 +78,7 @@ class VideoPlayerManager : public MonoSingleton<VideoPlayerManager> {
   std::vector<rt::Ref<rt::FilmPlayer>> _prevPlayers;  // they go when the present one has begun
   std::vector<rt::Ref<rt::FilmPlayer>> _failed;
   rt::Ref<rt::FilmPlayer> _current;
-  std::optional<double> _hiddenAt;  // where the present film stood, until it is ready again
-  bool _isRestarting = false;       // a film that stood still is paused for one frame
+  bool _isRestarting = false;  // a film that stood still is paused for one frame
 };
 
 }  // namespace Kestrum::Nimbo::Story

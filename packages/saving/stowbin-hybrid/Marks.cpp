@@ -3,8 +3,7 @@
 #include <algorithm>
 #include <charconv>
 
-#include "saving/stowbin-hybrid/internal/OwnMarks.h"
-#include "saving/stowbin-hybrid/internal/Wire.h"
+#include "saving/stowbin-hybrid/internal/Formatter.h"
 
 namespace Stowbin {
 

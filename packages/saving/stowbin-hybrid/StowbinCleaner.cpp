@@ -5,6 +5,7 @@
 #include "engine/core/Log.h"
 #include "engine/core/ModuleRelease.h"
 #include "engine/core/StateReset.h"
+#include "engine/core/TakeOut.h"
 #include "saving/stowbin-hybrid/internal/FormatterRegistry.h"
 
 namespace Stowbin::Hybrid {
@@ -22,13 +23,7 @@ const rt::StateReset reset(rt::Until::ProcessEnds, [] {
 // Forgets the loaders of which that holds, once they have removed their members.
 template <class F>
 void RemoveLoaders(F goes) {
-  std::vector<Loader> removed;
-  std::erase_if(unionLoaders, [&](const Loader& loader) {
-    if (!goes(loader)) return false;
-    removed.push_back(loader);
-    return true;
-  });
-  for (const Loader& loader : removed) rt::Guarded([&] { loader->UnRegisterTypes(); });
+  for (const Loader& loader : rt::TakeOut(unionLoaders, goes)) rt::Guarded([&] { loader->UnRegisterTypes(); });
 }
 
 const rt::ModuleRelease release(&StowbinCleaner::ForgetModule);

@@ -2,7 +2,6 @@
 
 #include "saving/stowbin-hybrid/StowbinCleaner.h"
 #include "saving/stowbin-hybrid/internal/FormatterRegistry.h"
-#include "saving/stowbin-hybrid/internal/OwnMarks.h"
 #include "saving/stowbin-hybrid/internal/UnionFormatter.h"
 
 namespace Stowbin::Hybrid {

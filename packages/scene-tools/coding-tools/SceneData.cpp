@@ -17,7 +17,7 @@ ExcelData SceneData::GetExcelData(const std::string& label, const std::string& i
 
 RT_CLASS(SheetData, RT_FIELD(SheetName), RT_FIELD(Datas));
 RT_CLASS(ExcelData, RT_FIELD(SheetDatas));
-#define KIND(Name, T) , RT_FIELD(Name##Datas)
+#define KIND(Name, Number, T) , RT_FIELD(Name##Datas)
 RT_CLASS(SceneData, RT_BASES(rt::Behaviour), RT_FIELD(LabelData) SCENE_DATA_KINDS(KIND));
 
 }  // namespace Kestrum::CodingTools

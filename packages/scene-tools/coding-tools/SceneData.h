@@ -57,7 +57,7 @@ class SceneDataTable : public rt::Behaviour {
 
   std::vector<std::string> LabelData;
 
-#define KIND(Name, T)                         \
+#define KIND(Name, Number, T)                 \
   using Name##Data = DataBase<Stored<T>>;     \
   std::vector<Name##Data> Name##Datas;        \
   Result<T> Get##Name(const std::string& id); \
@@ -93,7 +93,7 @@ class SceneDataTable : public rt::Behaviour {
                     const std::string& label, const std::string& id);
 
   rt::Action<> _destroyAction;
-#define KIND(Name, T) Cache<T> _cacheOf##Name;
+#define KIND(Name, Number, T) Cache<T> _cacheOf##Name;
   SCENE_DATA_KINDS(KIND)
 #undef KIND
 };

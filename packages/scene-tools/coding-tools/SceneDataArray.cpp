@@ -15,5 +15,5 @@ std::vector<ExcelData> SceneDataArray::GetExcelData(const std::string& label, co
 
 }  // namespace Kestrum::CodingTools
 
-#define KIND(Name, T) , RT_FIELD(Name##Datas)
+#define KIND(Name, Number, T) , RT_FIELD(Name##Datas)
 RT_CLASS(Kestrum::CodingTools::SceneDataArray, RT_BASES(rt::Behaviour), RT_FIELD(LabelData) SCENE_DATA_KINDS(KIND));

@@ -57,7 +57,7 @@ const rt::Type& DataBase<T>::StaticType() {
 template <bool IsArray>
 template <class Use>
 void SceneDataTable<IsArray>::WithKind(SceneDataType kind, Use use) {
-#define KIND(Name, T) \
+#define KIND(Name, Number, T) \
   if (kind == SceneDataType::Name) return use(Name##Datas, _cacheOf##Name);
   SCENE_DATA_KINDS(KIND)
 #undef KIND
@@ -83,7 +83,7 @@ auto SceneDataTable<IsArray>::GetData(SceneDataType kind, std::vector<DataBase<S
   }
 }
 
-#define KIND(Name, T)                                                                                   \
+#define KIND(Name, Number, T)                                                                           \
   template <bool IsArray>                                                                               \
   auto SceneDataTable<IsArray>::Get##Name(const std::string& id)->Result<T> {                           \
     return Get##Name(GetFirstLabel(id), id);                                                            \

@@ -127,26 +127,19 @@ class PlaneDrag : public PointerDrag {
   float _distance = 0;
 };
 
-// The settings of every drag. Like all setters of gestures they return the component, a T, so that calls can be
-// chained.
+// The settings of every drag.
 template <class T, class Drag>
 class DragOf : public Drag {
  public:
   // When off, the drag is reported but nothing moves.
-  rt::Ref<T> SetUpdatePositionState(bool state) {
-    this->IsUpdatePosition = state;
-    return AsT();
-  }
+  rt::Ref<T> SetUpdatePositionState(bool state) { return Change<T>(this, this->IsUpdatePosition, state); }
   // From now on the object keeps that many pixels from the pointer, wherever it is grabbed.
   rt::Ref<T> SetOffset(rt::Vector2 offset = {}) {
     this->Offset = offset;
     this->IsOffset = true;
     return AsT();
   }
-  rt::Ref<T> SetLimitShaft(GestureCore::LimitShaft limitShaft) {
-    this->LimitShaft = limitShaft;
-    return AsT();
-  }
+  rt::Ref<T> SetLimitShaft(GestureCore::LimitShaft limitShaft) { return Change<T>(this, this->LimitShaft, limitShaft); }
   // See ScreenLimit for these three.
   rt::Ref<T> SetPositionLimit(int left = 30, int right = 30, int up = 0, int down = 0, ScreenAdapterType design = {}) {
     this->_limit.SetMargins(left, right, up, down, design);
@@ -156,10 +149,7 @@ class DragOf : public Drag {
     this->_limit.SetArea(boxOrItsObject);
     return AsT();
   }
-  rt::Ref<T> SetAreaRefresh(bool alwaysRefresh) {
-    this->_limit.alwaysRefresh = alwaysRefresh;
-    return AsT();
-  }
+  rt::Ref<T> SetAreaRefresh(bool alwaysRefresh) { return Change<T>(this, this->_limit.alwaysRefresh, alwaysRefresh); }
 
  protected:
   T* AsT() { return static_cast<T*>(this); }
@@ -179,19 +169,10 @@ class PlaneDragOf : public PlaneDrag {
     LimitShaft = limitShaft;
     return SetPlane(MakeDragPlane(GetTransform()->GetPosition(), planeAngle, _camera));
   }
-  rt::Ref<T> SetPlane(rt::Plane plane) {
-    _plane = plane;
-    return static_cast<T*>(this);
-  }
-  rt::Ref<T> SetRayMaxDistance(float maxDistance) {
-    _maxDistance = maxDistance;
-    return static_cast<T*>(this);
-  }
+  rt::Ref<T> SetPlane(rt::Plane plane) { return Change<T>(this, _plane, plane); }
+  rt::Ref<T> SetRayMaxDistance(float maxDistance) { return Change<T>(this, _maxDistance, maxDistance); }
   // The offset is added to every position that the pointer leads the object to.
-  rt::Ref<T> Set3DOffset(rt::Vector3 offset) {
-    _3dOffset = offset;
-    return static_cast<T*>(this);
-  }
+  rt::Ref<T> Set3DOffset(rt::Vector3 offset) { return Change<T>(this, _3dOffset, offset); }
 };
 
 }  // namespace GestureCore

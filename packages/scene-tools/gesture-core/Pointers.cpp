@@ -16,11 +16,6 @@ bool IsDown(int pointerId) {
   });
 }
 
-// The event system leaves the record of a press like this. One that a game has made up has no clicks.
-bool IsReleased(const rt::PointerEventData& press) {
-  return press.clickCount > 0 && !press.eligibleForClick && !press.GetPointerPress() && !press.pointerDrag;
-}
-
 }  // namespace
 
 bool FollowedPointer::Take(const Pointer& press) {
@@ -28,7 +23,7 @@ bool FollowedPointer::Take(const Pointer& press) {
   return Is(press);
 }
 
-bool FollowedPointer::IsLost() const { return _press && (!IsDown(_press->pointerId) || IsReleased(*_press)); }
+bool FollowedPointer::IsLost() const { return _press && (!IsDown(_press->pointerId) || _press->released); }
 
 void SendToOthers(const Pointer& pointer, const std::function<void(const rt::Ref<rt::SceneObject>&)>& send) {
   static bool isSending = false;

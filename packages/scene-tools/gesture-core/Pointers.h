@@ -43,6 +43,14 @@ void PassEvent(const Pointer& pointer, void (Handler::*event)(const Pointer&)) {
   });
 }
 
+// Changes a setting of a gesture. Like all setters of gestures it returns the component, a T, so that calls can be
+// chained.
+template <class T, class V>
+rt::Ref<T> Change(auto* gesture, V& setting, const std::type_identity_t<V>& value) {
+  setting = value;
+  return static_cast<T*>(gesture);
+}
+
 // An argument that names a scene object, by itself or by its transform.
 struct ObjectOrTransform {
   ObjectOrTransform(std::nullptr_t) {}

@@ -65,30 +65,15 @@ class Turn : public rt::Behaviour,
 template <class T>
 class TurnOf : public Turn {
  public:
-  rt::Ref<T> SetCamera(const rt::Ref<rt::Camera>& camera) {
-    _camera = camera;
-    return static_cast<T*>(this);
-  }
-  rt::Ref<T> SetTurnDirection(TurnDirectionType direction) {
-    TurnDirection = direction;
-    return static_cast<T*>(this);
-  }
-  rt::Ref<T> SetShaft(TurnShaftType shaft) {
-    TurnShaft = shaft;
-    return static_cast<T*>(this);
-  }
+  rt::Ref<T> SetCamera(const rt::Ref<rt::Camera>& camera) { return Change<T>(this, _camera, camera); }
+  rt::Ref<T> SetTurnDirection(TurnDirectionType direction) { return Change<T>(this, TurnDirection, direction); }
+  rt::Ref<T> SetShaft(TurnShaftType shaft) { return Change<T>(this, TurnShaft, shaft); }
   // Lets the object glide on after a last step of more than 3 degrees, a tenth slower in each frame. A finger that has
   // not moved for a tenth of a second leaves no glide; a single frame without a move is no rest, for games are tuned to
   // glides that begin so.
-  rt::Ref<T> SetContinue() {
-    _isContinue = true;
-    return static_cast<T*>(this);
-  }
+  rt::Ref<T> SetContinue() { return Change<T>(this, _isContinue, true); }
   // Turns the object the other way round. The angles that are reported keep their sign.
-  rt::Ref<T> DirectionRectify() {
-    _dir = -1;
-    return static_cast<T*>(this);
-  }
+  rt::Ref<T> DirectionRectify() { return Change<T>(this, _dir, -1); }
 };
 
 // Moves an element along an arc between two ends, by the angle that its pointer sweeps around the arc's centre. What
@@ -158,10 +143,7 @@ class ArcOf : public Arc {
     return static_cast<T*>(this);
   }
   // Steps in the other sense are dropped; 无 takes both.
-  rt::Ref<T> SetDirection(Direction direction) {
-    _direction = direction;
-    return static_cast<T*>(this);
-  }
+  rt::Ref<T> SetDirection(Direction direction) { return Change<T>(this, _direction, direction); }
   // Puts the element at that share of the arc, even beyond its ends. Nothing is reported.
   rt::Ref<T> SetProgress(float progress) {
     PlaceAtProgress(progress);
@@ -208,10 +190,7 @@ class Spin : public rt::Behaviour, public rt::IPointerDownHandler, public rt::IP
 template <class T>
 class SpinOf : public Spin {
  public:
-  rt::Ref<T> SetSpeed(float speed) {
-    _speed = speed;
-    return static_cast<T*>(this);
-  }
+  rt::Ref<T> SetSpeed(float speed) { return Change<T>(this, _speed, speed); }
   rt::Ref<T> SetRotateDirection(RotateDirection direction) {
     SetDirection(direction);
     return static_cast<T*>(this);

@@ -46,14 +46,8 @@ class SlideOf : public Slide {
     SetSlideDirection(direction);
     return static_cast<T*>(this);
   }
-  rt::Ref<T> SetDisX(float pixels) {
-    _disX = pixels;
-    return static_cast<T*>(this);
-  }
-  rt::Ref<T> SetDisY(float pixels) {
-    _disY = pixels;
-    return static_cast<T*>(this);
-  }
+  rt::Ref<T> SetDisX(float pixels) { return Change<T>(this, _disX, pixels); }
+  rt::Ref<T> SetDisY(float pixels) { return Change<T>(this, _disY, pixels); }
 };
 
 // The main direction of a stroke, then the side that it leans to: 上 up, 下 down, 左 left, 右 right.
@@ -86,10 +80,7 @@ class EightDirection : public rt::Behaviour {
 template <class T>
 class EightDirectionOf : public EightDirection {
  public:
-  rt::Ref<T> SetSensitivity(float pixels) {
-    _sensitivity = pixels;
-    return static_cast<T*>(this);
-  }
+  rt::Ref<T> SetSensitivity(float pixels) { return Change<T>(this, _sensitivity, pixels); }
   rt::Ref<T> SetContinue(bool isContinue = true) {
     SetIsContinue(isContinue);
     return static_cast<T*>(this);

@@ -87,19 +87,10 @@ class TextureDragOf : public Base {
     _limit.SetArea(boxOrItsObject);
     return AsT();
   }
-  rt::Ref<T> SetAreaRefresh(bool alwaysRefresh) {
-    _limit.alwaysRefresh = alwaysRefresh;
-    return AsT();
-  }
-  rt::Ref<T> SetOffset(rt::Vector2 offset = {}) {
-    _offset = offset;
-    return AsT();
-  }
+  rt::Ref<T> SetAreaRefresh(bool alwaysRefresh) { return Change<T>(this, _limit.alwaysRefresh, alwaysRefresh); }
+  rt::Ref<T> SetOffset(rt::Vector2 offset = {}) { return Change<T>(this, _offset, offset); }
   bool GetUpdatePositionState() const { return _isUpdatePosition; }
-  rt::Ref<T> SetUpdatePositionState(bool state) {
-    _isUpdatePosition = state;
-    return AsT();
-  }
+  rt::Ref<T> SetUpdatePositionState(bool state) { return Change<T>(this, _isUpdatePosition, state); }
   static auto GetBoxPoints(const rt::Ref<rt::BoxCollider>& box) { return GestureCore::GetBoxPoints(box); }
 
  protected:

@@ -13,43 +13,14 @@
 //   PositionExtension::SetPosition(transform, "away");
 namespace Kestrum::Nimbo::InformationSave {
 
-class PropertyMover;
-
 class InformationBase : public rt::Object {
   RT_OBJECT(InformationBase)
   std::string desc = "初始";  // the preset's name; the first of a name is the one that is found
 
-  // Both throw NullReferenceException for an object that lacks the component of a property.
-  void Capture(const rt::Ref<rt::SceneObject>& object);
-  void Apply(const rt::Ref<rt::SceneObject>& object);
-
- protected:
-  // Names each field with its property, in the order in which they are applied.
-  virtual void Move(const PropertyMover& move) = 0;
-};
-
-// Copies between a record's fields and an object's properties, in one direction.
-class PropertyMover {
- public:
-  rt::Ref<rt::SceneObject> object;
-  bool isCapturing;
-
-  template <class V, class C>
-  void operator()(V& field, V (C::*get)() const, void (C::*set)(V)) const {
-    C& component = *object->GetComponent<C>();
-    if (isCapturing)
-      field = (component.*get)();
-    else
-      (component.*set)(field);
-  }
-  template <class V, class C>
-  void operator()(V& field, V C::*member) const {
-    V& property = (*object->GetComponent<C>()).*member;
-    if (isCapturing)
-      field = property;
-    else
-      property = field;
-  }
+  // These copy between the described fields of the record, in their order, and the object's properties. Both throw
+  // NullReferenceException for an object that lacks the component of a property.
+  virtual void Capture(const rt::Ref<rt::SceneObject>& object);
+  virtual void Apply(const rt::Ref<rt::SceneObject>& object);
 };
 
 class CustomEditorBase : public rt::Behaviour {

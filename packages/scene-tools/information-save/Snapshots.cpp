@@ -37,107 +37,94 @@ DESCRIBE_KIND(PlayableDirectorInfo, RT_FIELD(trackNames), RT_FIELD(bindingSource
 
 namespace {
 
-using rt::BoxCollider, rt::Camera, rt::RectTransform, rt::TrailRenderer, rt::Transform;
+using rt::BoxCollider, rt::Camera, rt::RectTransform, rt::SceneObject, rt::TrailRenderer, rt::Transform;
 
-void MoveAnchored(const PropertyMover& move, rt::Vector3& field) {
-  rt::Vector2 flat = field.XY();
-  move(flat, &RectTransform::GetAnchoredPosition, &RectTransform::SetAnchoredPosition);
-  if (move.isCapturing) field = {flat.x, flat.y, 0};
+struct Property {
+  template <class V, class C>
+  Property(V (C::*getter)() const, void (C::*setter)(V))
+      : get([=](const SceneObject& object) { return ((*object.GetComponent<C>()).*getter)(); }),
+        set([=](const SceneObject& object, const rt::Box& value) {
+          ((*object.GetComponent<C>()).*setter)(value.Get<V>());
+        }) {}
+  Property(std::function<rt::Box(const SceneObject&)> get, std::function<void(const SceneObject&, const rt::Box&)> set)
+      : get(std::move(get)), set(std::move(set)) {}
+
+  std::function<rt::Box(const SceneObject&)> get;
+  std::function<void(const SceneObject&, const rt::Box&)> set;
+};
+
+// What a field keeps, in whatever record it is.
+const Property& FindProperty(std::string_view field) {
+  static const Property scale(&Transform::GetLocalScale, &Transform::SetLocalScale);
+  static const Property anchoredPosition(
+      [](const SceneObject& object) {
+        const rt::Vector2 position = object.GetComponent<RectTransform>()->GetAnchoredPosition();
+        return rt::Vector3{position.x, position.y, 0};
+      },
+      [](const SceneObject& object, const rt::Box& value) {
+        object.GetComponent<RectTransform>()->SetAnchoredPosition(value.Get<rt::Vector3>().XY());
+      });
+  static const std::map<std::string_view, Property> properties{
+      {"position", {&Transform::GetPosition, &Transform::SetPosition}},
+      {"localPosition", {&Transform::GetLocalPosition, &Transform::SetLocalPosition}},
+      {"eulerAngles", {&Transform::GetEulerAngles, &Transform::SetEulerAngles}},
+      {"localEulerAngles", {&Transform::GetLocalEulerAngles, &Transform::SetLocalEulerAngles}},
+      {"scale", scale},
+      {"localScale", scale},
+      {"anchoredPosition", anchoredPosition},
+      {"anchorPosition", anchoredPosition},
+      {"sizeDelta", {&RectTransform::GetSizeDelta, &RectTransform::SetSizeDelta}},
+      {"anchorMin", {&RectTransform::GetAnchorMin, &RectTransform::SetAnchorMin}},
+      {"anchorMax", {&RectTransform::GetAnchorMax, &RectTransform::SetAnchorMax}},
+      {"pivot", {&RectTransform::GetPivot, &RectTransform::SetPivot}},
+      {"orthographic", {&Camera::GetIsOrthographic, &Camera::SetIsOrthographic}},
+      {"orthographicSize", {&Camera::GetOrthographicSize, &Camera::SetOrthographicSize}},
+      {"fieldofView", {&Camera::GetFieldOfView, &Camera::SetFieldOfView}},
+      {"center", {&BoxCollider::GetCenter, &BoxCollider::SetCenter}},
+      {"size", {&BoxCollider::GetSize, &BoxCollider::SetSize}},
+      {"time",
+       {[](const SceneObject& object) { return object.GetComponent<TrailRenderer>()->time; },
+        [](const SceneObject& object, const rt::Box& value) {
+          object.GetComponent<TrailRenderer>()->time = value.Get<float>();
+        }}}};
+  return properties.at(field);
+}
+
+// Calls use(field, property) for each field of the record's own class.
+void ForEachField(const InformationBase& record, const auto& use) {
+  for (const rt::Member& field : record.GetType().GetOwnMembers())
+    if (field.kind == rt::MemberKind::Field) use(field, FindProperty(field.name));
 }
 
 }  // namespace
 
-void InformationBase::Capture(const rt::Ref<rt::SceneObject>& object) { Move({object, true}); }
-void InformationBase::Apply(const rt::Ref<rt::SceneObject>& object) { Move({object, false}); }
-
-void PositionRecord::Move(const PropertyMover& move) {
-  move(position, &Transform::GetPosition, &Transform::SetPosition);
+void InformationBase::Capture(const rt::Ref<SceneObject>& object) {
+  void* self = rt::Type::Cast(this, GetType());
+  ForEachField(*this,
+               [&](const rt::Member& field, const Property& property) { field.Set(self, property.get(*object)); });
 }
 
-void LocalPositionRecord::Move(const PropertyMover& move) {
-  move(localPosition, &Transform::GetLocalPosition, &Transform::SetLocalPosition);
+void InformationBase::Apply(const rt::Ref<SceneObject>& object) {
+  const void* self = rt::Type::Cast(this, GetType());
+  ForEachField(*this,
+               [&](const rt::Member& field, const Property& property) { property.set(*object, field.Get(self)); });
 }
 
-void EulerAnglesRecord::Move(const PropertyMover& move) {
-  move(eulerAngles, &Transform::GetEulerAngles, &Transform::SetEulerAngles);
+void PlayableDirectorInfoRecord::Capture(const rt::Ref<SceneObject>& object) {
+  const rt::Director& director = *object->GetComponent<rt::Director>();
+  trackNames.clear();
+  bindingSourceObjects.clear();
+  if (!director.timeline) return;
+  for (const auto& [name, track] : director.timeline->GetOutputs()) {
+    trackNames.push_back(name);
+    bindingSourceObjects.push_back(director.GetBinding(track));
+  }
 }
 
-void LocalEulerAnglesRecord::Move(const PropertyMover& move) {
-  move(localEulerAngles, &Transform::GetLocalEulerAngles, &Transform::SetLocalEulerAngles);
-}
-
-void ScaleRecord::Move(const PropertyMover& move) { move(scale, &Transform::GetLocalScale, &Transform::SetLocalScale); }
-
-void PositionEulerAnglesRecord::Move(const PropertyMover& move) {
-  move(position, &Transform::GetPosition, &Transform::SetPosition);
-  move(eulerAngles, &Transform::GetEulerAngles, &Transform::SetEulerAngles);
-}
-
-void LocalPositionEulerAnglesRecord::Move(const PropertyMover& move) {
-  move(localPosition, &Transform::GetLocalPosition, &Transform::SetLocalPosition);
-  move(localEulerAngles, &Transform::GetLocalEulerAngles, &Transform::SetLocalEulerAngles);
-}
-
-void TransformInfoRecord::Move(const PropertyMover& move) {
-  move(position, &Transform::GetPosition, &Transform::SetPosition);
-  move(eulerAngles, &Transform::GetEulerAngles, &Transform::SetEulerAngles);
-  move(localScale, &Transform::GetLocalScale, &Transform::SetLocalScale);
-}
-
-void LocalTransformInfoRecord::Move(const PropertyMover& move) {
-  move(localPosition, &Transform::GetLocalPosition, &Transform::SetLocalPosition);
-  move(localEulerAngles, &Transform::GetLocalEulerAngles, &Transform::SetLocalEulerAngles);
-  move(localScale, &Transform::GetLocalScale, &Transform::SetLocalScale);
-}
-
-void AnchoredPositionRecord::Move(const PropertyMover& move) { MoveAnchored(move, anchoredPosition); }
-
-void RectTransformInfoRecord::Move(const PropertyMover& move) {
-  MoveAnchored(move, anchorPosition);
-  move(sizeDelta, &RectTransform::GetSizeDelta, &RectTransform::SetSizeDelta);
-  move(eulerAngles, &Transform::GetEulerAngles, &Transform::SetEulerAngles);
-  move(localScale, &Transform::GetLocalScale, &Transform::SetLocalScale);
-  move(anchorMin, &RectTransform::GetAnchorMin, &RectTransform::SetAnchorMin);
-  move(anchorMax, &RectTransform::GetAnchorMax, &RectTransform::SetAnchorMax);
-  move(pivot, &RectTransform::GetPivot, &RectTransform::SetPivot);
-}
-
-void CameraInfoRecord::Move(const PropertyMover& move) {
-  move(position, &Transform::GetPosition, &Transform::SetPosition);
-  move(eulerAngles, &Transform::GetEulerAngles, &Transform::SetEulerAngles);
-  move(orthographic, &Camera::GetIsOrthographic, &Camera::SetIsOrthographic);
-  move(orthographicSize, &Camera::GetOrthographicSize, &Camera::SetOrthographicSize);
-  move(fieldofView, &Camera::GetFieldOfView, &Camera::SetFieldOfView);
-}
-
-void LocalCameraInfoRecord::Move(const PropertyMover& move) {
-  move(localPosition, &Transform::GetLocalPosition, &Transform::SetLocalPosition);
-  move(localEulerAngles, &Transform::GetLocalEulerAngles, &Transform::SetLocalEulerAngles);
-  move(orthographic, &Camera::GetIsOrthographic, &Camera::SetIsOrthographic);
-  move(orthographicSize, &Camera::GetOrthographicSize, &Camera::SetOrthographicSize);
-  move(fieldofView, &Camera::GetFieldOfView, &Camera::SetFieldOfView);
-}
-
-void JBoxColliderRecord::Move(const PropertyMover& move) {
-  move(center, &BoxCollider::GetCenter, &BoxCollider::SetCenter);
-  move(size, &BoxCollider::GetSize, &BoxCollider::SetSize);
-}
-
-void TrailRendererInfoRecord::Move(const PropertyMover& move) { move(time, &TrailRenderer::time); }
-
-void PlayableDirectorInfoRecord::Move(const PropertyMover& move) {
-  rt::Director& director = *move.object->GetComponent<rt::Director>();
+void PlayableDirectorInfoRecord::Apply(const rt::Ref<SceneObject>& object) {
+  rt::Director& director = *object->GetComponent<rt::Director>();
   std::vector<rt::TimelineAsset::Output> outputs;
   if (director.timeline) outputs = director.timeline->GetOutputs();
-  if (move.isCapturing) {
-    trackNames.clear();
-    bindingSourceObjects.clear();
-    for (const auto& [name, track] : outputs) {
-      trackNames.push_back(name);
-      bindingSourceObjects.push_back(director.GetBinding(track));
-    }
-    return;
-  }
   if (bindingSourceObjects.size() < trackNames.size())
     throw rt::ArgumentOutOfRangeException("bindingSourceObjects", "The preset has fewer objects than track names.");
   for (size_t i = 0; i < trackNames.size(); ++i) {

@@ -12,9 +12,6 @@ constexpr rt::Vector2 kMiddle{0.5f, 0.5f};
   class Name##Record : public InformationBase {           \
     RT_OBJECT(Name##Record)                               \
     __VA_ARGS__;                                          \
-                                                          \
-   protected:                                             \
-    void Move(const PropertyMover& move) override;        \
   };                                                      \
   class Name : public AbstractInformation<Name##Record> { \
     RT_OBJECT(Name)                                       \
@@ -43,7 +40,9 @@ SNAPSHOT_KIND(JBoxCollider, rt::Vector3 center, size = rt::Vector3::One());
 SNAPSHOT_KIND(TrailRendererInfo, float time = 0);
 // What each track of the director's timeline is bound to. A name that no track has any more is passed over.
 SNAPSHOT_KIND(PlayableDirectorInfo, std::vector<std::string> trackNames;
-              std::vector<rt::Ref<rt::EngineObject>> bindingSourceObjects);
+              std::vector<rt::Ref<rt::EngineObject>> bindingSourceObjects;
+              void Capture(const rt::Ref<rt::SceneObject>& object) override;
+              void Apply(const rt::Ref<rt::SceneObject>& object) override);
 
 #undef SNAPSHOT_KIND
 

@@ -153,8 +153,6 @@ BezierCurve::Place BezierCurve::Locate(float t) {
   return {};
 }
 
-int BezierCurve::GetSegmentIndex(float t) { return Locate(t).segment; }
-
 std::array<Vector3, 4> BezierCurve::GetPointsInSegment(int index) const {
   index = std::max(0, std::min(index, GetNodeCount() - 1));
   const Node& first = *(*this)[index];

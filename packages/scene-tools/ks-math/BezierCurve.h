@@ -78,7 +78,7 @@ class BezierCurve : public rt::Behaviour {
     return GetVector(MapLinear(t), results...);
   }
   // Returns -1 for a curve without length.
-  int GetSegmentIndex(float t);
+  int GetSegmentIndex(float t) { return Locate(t).segment; }
   // Returns the control points from that node to the next, or from the last to the first; the end fills what is left.
   std::array<rt::Vector3, 4> GetPointsInSegment(int index) const;
 

@@ -13,97 +13,54 @@ class PlayableNotification;
 namespace Tovu::E3D::Events {
 
 // clang-format off
-#define MONO_ENGINE_OPERATIONS(ROW) \
-  ROW(ON2, OnStartDestroy, Mono_StartDestroy, rt::Action<>, StartEvent, OnDestroyEvent) \
-  ROW(ON, AddStartEvent, Mono_StartDestroy, rt::Action<>, StartEvent) \
-  ROW(ON, AddDestroyEvent, Mono_StartDestroy, rt::Action<>, OnDestroyEvent) \
-  ROW(REMOVE, RemoveStartEvent, Mono_StartDestroy, rt::Action<>, StartEvent) \
-  ROW(REMOVE, RemoveDestroyEvent, Mono_StartDestroy, rt::Action<>, OnDestroyEvent) \
-  ROW(CANCEL, CancelStartDestroy, Mono_StartDestroy) \
-  ROW(ON, OnUpdate, Mono_OnUpdate, rt::Action<>, OnUpdateEvent) \
-  ROW(CANCEL, CancelUpdate, Mono_OnUpdate) \
-  ROW(ON, OnFixedUpdate, Mono_FixedUpdate, rt::Action<>, FixedUpdateEvent) \
-  ROW(CANCEL, CancelFixedUpdate, Mono_FixedUpdate) \
-  ROW(ON, OnLateUpdate, Mono_LateUpdate, rt::Action<>, LateUpdateEvent) \
-  ROW(CANCEL, CancelLateUpdate, Mono_LateUpdate) \
-  ROW(ON2, OnEnableDisable, Mono_OnEnableDisable, rt::Action<>, EnableEvent, DisableEvent) \
-  ROW(ON, AddEnableEvent, Mono_OnEnableDisable, rt::Action<>, EnableEvent) \
-  ROW(ON, AddDisableEvent, Mono_OnEnableDisable, rt::Action<>, DisableEvent) \
-  ROW(REMOVE, RemoveEnableEvent, Mono_OnEnableDisable, rt::Action<>, EnableEvent) \
-  ROW(REMOVE, RemoveDisableEvent, Mono_OnEnableDisable, rt::Action<>, DisableEvent) \
-  ROW(CANCEL, CancelEnableDisable, Mono_OnEnableDisable) \
-  ROW(ON, OnApplicationPause, Mono_OnAppPause, rt::Action<bool>, AppPauseEvent) \
-  ROW(CANCEL, CancelApplicationPause, Mono_OnAppPause) \
-  ROW(ON, OnGUI, Mono_OnGUI, rt::Action<>, OnGUIEvent) \
-  ROW(CANCEL, CancelOnGUI, Mono_OnGUI) \
-  ROW(ON, OnPreCull, Mono_OnPreCull, rt::Action<>, OnPreCullEvent) \
-  ROW(CANCEL, CancelPreCull, Mono_OnPreCull) \
-  ROW(ON, OnPreRender, Mono_OnPreRender, rt::Action<>, OnPreRenderEvent) \
-  ROW(CANCEL, CancelPreRender, Mono_OnPreRender) \
-  ROW(ON, OnWillRenderObject, Mono_OnWillRenderObject, rt::Action<>, OnWillRenderObjectEvent) \
-  ROW(CANCEL, CancelWillRenderObject, Mono_OnWillRenderObject) \
-  ROW(ON, OnRendererVisible, Mono_OnRendererVisible, rt::Action<bool>, OnVisibleEvent) \
-  ROW(CANCEL, CancelRendererVisible, Mono_OnRendererVisible) \
-  ROW(ON, OnParticleCollision, Mono_ParticleCollision, ObjectAction, OnParticleCollisionEvent) \
-  ROW(CANCEL, CancelParticleCollision, Mono_ParticleCollision) \
-  ROW(ON, OnPlayableNotifier, Mono_PlayableNotifier, NotifyAction, PlayablesNotifyEvent) \
-  ROW(CANCEL, CancelPlayableNotifier, Mono_PlayableNotifier) \
-  ROW(ON3, OnDragHandlers, Mono_DragHandler, PointerAction, BeginDragEvent, DragEvent, EndDragEvent) \
-  ROW(ON, AddBeginDragEvent, Mono_DragHandler, PointerAction, BeginDragEvent) \
-  ROW(ON, AddDragEvent, Mono_DragHandler, PointerAction, DragEvent) \
-  ROW(ON, AddEndDragEvent, Mono_DragHandler, PointerAction, EndDragEvent) \
-  ROW(REMOVE, RemoveBeginDragEvent, Mono_DragHandler, PointerAction, BeginDragEvent) \
-  ROW(REMOVE, RemoveDragEvent, Mono_DragHandler, PointerAction, DragEvent) \
-  ROW(REMOVE, RemoveEndDragEvent, Mono_DragHandler, PointerAction, EndDragEvent) \
-  ROW(CANCEL, CancelDragHandlers, Mono_DragHandler)
+#define MONO_ENGINE_OPERATIONS(ROW, LIST) \
+  ROW(ON2, OnStartDestroy, CancelStartDestroy, Mono_StartDestroy, rt::Action<>, StartEvent, OnDestroyEvent) \
+  LIST(AddStartEvent, RemoveStartEvent, Mono_StartDestroy, rt::Action<>, StartEvent) \
+  LIST(AddDestroyEvent, RemoveDestroyEvent, Mono_StartDestroy, rt::Action<>, OnDestroyEvent) \
+  ROW(ON, OnUpdate, CancelUpdate, Mono_OnUpdate, rt::Action<>, OnUpdateEvent) \
+  ROW(ON, OnFixedUpdate, CancelFixedUpdate, Mono_FixedUpdate, rt::Action<>, FixedUpdateEvent) \
+  ROW(ON, OnLateUpdate, CancelLateUpdate, Mono_LateUpdate, rt::Action<>, LateUpdateEvent) \
+  ROW(ON2, OnEnableDisable, CancelEnableDisable, Mono_OnEnableDisable, rt::Action<>, EnableEvent, DisableEvent) \
+  LIST(AddEnableEvent, RemoveEnableEvent, Mono_OnEnableDisable, rt::Action<>, EnableEvent) \
+  LIST(AddDisableEvent, RemoveDisableEvent, Mono_OnEnableDisable, rt::Action<>, DisableEvent) \
+  ROW(ON, OnApplicationPause, CancelApplicationPause, Mono_OnAppPause, rt::Action<bool>, AppPauseEvent) \
+  ROW(ON, OnGUI, CancelOnGUI, Mono_OnGUI, rt::Action<>, OnGUIEvent) \
+  ROW(ON, OnPreCull, CancelPreCull, Mono_OnPreCull, rt::Action<>, OnPreCullEvent) \
+  ROW(ON, OnPreRender, CancelPreRender, Mono_OnPreRender, rt::Action<>, OnPreRenderEvent) \
+  ROW(ON, OnWillRenderObject, CancelWillRenderObject, Mono_OnWillRenderObject, rt::Action<>, OnWillRenderObjectEvent) \
+  ROW(ON, OnRendererVisible, CancelRendererVisible, Mono_OnRendererVisible, rt::Action<bool>, OnVisibleEvent) \
+  ROW(ON, OnParticleCollision, CancelParticleCollision, Mono_ParticleCollision, ObjectAction, OnParticleCollisionEvent) \
+  ROW(ON, OnPlayableNotifier, CancelPlayableNotifier, Mono_PlayableNotifier, NotifyAction, PlayablesNotifyEvent) \
+  ROW(ON3, OnDragHandlers, CancelDragHandlers, Mono_DragHandler, PointerAction, BeginDragEvent, DragEvent, EndDragEvent) \
+  LIST(AddBeginDragEvent, RemoveBeginDragEvent, Mono_DragHandler, PointerAction, BeginDragEvent) \
+  LIST(AddDragEvent, RemoveDragEvent, Mono_DragHandler, PointerAction, DragEvent) \
+  LIST(AddEndDragEvent, RemoveEndDragEvent, Mono_DragHandler, PointerAction, EndDragEvent)
 // clang-format on
 
 // clang-format off
-#define MONO_CONTACT_OPERATIONS(ROW) \
-  ROW(ON3, OnCollision, Mono_PhysicsCollision, CollisionAction, CollisionEnterEvent, CollisionStayEvent, CollisionExitEvent) \
-  ROW(ON3, OnCollisionAll, Mono_PhysicsCollision, CollisionAction, CollisionEnterEvent, CollisionStayEvent, CollisionExitEvent) \
-  ROW(ON, AddCollisionEnterEvent, Mono_PhysicsCollision, CollisionAction, CollisionEnterEvent) \
-  ROW(ON, AddCollisionStayEvent, Mono_PhysicsCollision, CollisionAction, CollisionStayEvent) \
-  ROW(ON, AddCollisionExitEvent, Mono_PhysicsCollision, CollisionAction, CollisionExitEvent) \
-  ROW(REMOVE, RemoveCollisionEnterEvent, Mono_PhysicsCollision, CollisionAction, CollisionEnterEvent) \
-  ROW(REMOVE, RemoveCollisionStayEvent, Mono_PhysicsCollision, CollisionAction, CollisionStayEvent) \
-  ROW(REMOVE, RemoveCollisionExitEvent, Mono_PhysicsCollision, CollisionAction, CollisionExitEvent) \
-  ROW(CANCEL, CancelCollision, Mono_PhysicsCollision) \
-  ROW(CANCEL, CancelCollisionAll, Mono_PhysicsCollision) \
-  ROW(ON2, OnCollisionEnterExit, Mono_PhysicsCollisionEnterExit, CollisionAction, CollisionEnterEvent, CollisionExitEvent) \
-  ROW(CANCEL, CancelCollisionEnterExit, Mono_PhysicsCollisionEnterExit) \
-  ROW(ON, OnCollisionStay, Mono_PhysicsCollisionStay, CollisionAction, CollisionStayEvent) \
-  ROW(CANCEL, CancelCollisionStay, Mono_PhysicsCollisionStay) \
-  ROW(ON3, OnCollision2D, Mono_PhysicsCollision2D, Collision2DAction, Collision2DEnterEvent, Collision2DStayEvent, Collision2DExitEvent) \
-  ROW(ON, AddCollision2DEnterEvent, Mono_PhysicsCollision2D, Collision2DAction, Collision2DEnterEvent) \
-  ROW(ON, AddCollision2DStayEvent, Mono_PhysicsCollision2D, Collision2DAction, Collision2DStayEvent) \
-  ROW(ON, AddCollision2DExitEvent, Mono_PhysicsCollision2D, Collision2DAction, Collision2DExitEvent) \
-  ROW(REMOVE, RemoveCollision2DEnterEvent, Mono_PhysicsCollision2D, Collision2DAction, Collision2DEnterEvent) \
-  ROW(REMOVE, RemoveCollision2DStayEvent, Mono_PhysicsCollision2D, Collision2DAction, Collision2DStayEvent) \
-  ROW(REMOVE, RemoveCollision2DExitEvent, Mono_PhysicsCollision2D, Collision2DAction, Collision2DExitEvent) \
-  ROW(CANCEL, CancelCollision2D, Mono_PhysicsCollision2D) \
-  ROW(ON2, OnCollisionEnterExit2D, Mono_PhysicsCollisionEnterExit2D, Collision2DAction, Collision2DEnterEvent, Collision2DExitEvent) \
-  ROW(CANCEL, CancelCollisionEnterExit2D, Mono_PhysicsCollisionEnterExit2D) \
-  ROW(ON, OnCollisionStay2D, Mono_PhysicsCollisionStay2D, Collision2DAction, Collision2DStayEvent) \
-  ROW(CANCEL, CancelCollisionStay2D, Mono_PhysicsCollisionStay2D) \
-  ROW(ON3, OnTriggerAll, Mono_PhysicsTrigger, ColliderAction, ColliderEnterEvent, ColliderStayEvent, ColliderExitEvent) \
-  ROW(CANCEL, CancelTriggerAll, Mono_PhysicsTrigger) \
-  ROW(ON2, OnTriggerEnterExit, Mono_PhysicsTriggerEnterExit, ColliderAction, ColliderEnterEvent, ColliderExitEvent) \
-  ROW(CANCEL, CancelTriggerEnterExit, Mono_PhysicsTriggerEnterExit) \
-  ROW(ON, OnTriggerStay, Mono_PhysicsTriggerStay, ColliderAction, ColliderStayEvent) \
-  ROW(CANCEL, CancelTriggerStay, Mono_PhysicsTriggerStay) \
-  ROW(ON3, OnTrigger2D, Mono_PhysicsTrigger2D, Collider2DAction, Collider2DEnterEvent, Collider2DStayEvent, Collider2DExitEvent) \
-  ROW(ON, AddTrigger2DEnterEvent, Mono_PhysicsTrigger2D, Collider2DAction, Collider2DEnterEvent) \
-  ROW(ON, AddTrigger2DStayEvent, Mono_PhysicsTrigger2D, Collider2DAction, Collider2DStayEvent) \
-  ROW(ON, AddTrigger2DExitEvent, Mono_PhysicsTrigger2D, Collider2DAction, Collider2DExitEvent) \
-  ROW(REMOVE, RemoveTrigger2DEnterEvent, Mono_PhysicsTrigger2D, Collider2DAction, Collider2DEnterEvent) \
-  ROW(REMOVE, RemoveTrigger2DStayEvent, Mono_PhysicsTrigger2D, Collider2DAction, Collider2DStayEvent) \
-  ROW(REMOVE, RemoveTrigger2DExitEvent, Mono_PhysicsTrigger2D, Collider2DAction, Collider2DExitEvent) \
-  ROW(CANCEL, CancelTrigger2D, Mono_PhysicsTrigger2D) \
-  ROW(ON2, OnTriggerEnterExit2D, Mono_PhysicsTriggerEnterExit2D, Collider2DAction, Collider2DEnterEvent, Collider2DExitEvent) \
-  ROW(CANCEL, CancelTriggerEnterExit2D, Mono_PhysicsTriggerEnterExit2D) \
-  ROW(ON, OnTriggerStay2D, Mono_PhysicsTriggerStay2D, Collider2DAction, Collider2DStayEvent) \
-  ROW(CANCEL, CancelTriggerStay2D, Mono_PhysicsTriggerStay2D)
+#define MONO_CONTACT_OPERATIONS(ROW, LIST) \
+  ROW(ON3, OnCollision, CancelCollision, Mono_PhysicsCollision, CollisionAction, CollisionEnterEvent, CollisionStayEvent, CollisionExitEvent) \
+  ROW(ON3, OnCollisionAll, CancelCollisionAll, Mono_PhysicsCollision, CollisionAction, CollisionEnterEvent, CollisionStayEvent, CollisionExitEvent) \
+  LIST(AddCollisionEnterEvent, RemoveCollisionEnterEvent, Mono_PhysicsCollision, CollisionAction, CollisionEnterEvent) \
+  LIST(AddCollisionStayEvent, RemoveCollisionStayEvent, Mono_PhysicsCollision, CollisionAction, CollisionStayEvent) \
+  LIST(AddCollisionExitEvent, RemoveCollisionExitEvent, Mono_PhysicsCollision, CollisionAction, CollisionExitEvent) \
+  ROW(ON2, OnCollisionEnterExit, CancelCollisionEnterExit, Mono_PhysicsCollisionEnterExit, CollisionAction, CollisionEnterEvent, CollisionExitEvent) \
+  ROW(ON, OnCollisionStay, CancelCollisionStay, Mono_PhysicsCollisionStay, CollisionAction, CollisionStayEvent) \
+  ROW(ON3, OnCollision2D, CancelCollision2D, Mono_PhysicsCollision2D, Collision2DAction, Collision2DEnterEvent, Collision2DStayEvent, Collision2DExitEvent) \
+  LIST(AddCollision2DEnterEvent, RemoveCollision2DEnterEvent, Mono_PhysicsCollision2D, Collision2DAction, Collision2DEnterEvent) \
+  LIST(AddCollision2DStayEvent, RemoveCollision2DStayEvent, Mono_PhysicsCollision2D, Collision2DAction, Collision2DStayEvent) \
+  LIST(AddCollision2DExitEvent, RemoveCollision2DExitEvent, Mono_PhysicsCollision2D, Collision2DAction, Collision2DExitEvent) \
+  ROW(ON2, OnCollisionEnterExit2D, CancelCollisionEnterExit2D, Mono_PhysicsCollisionEnterExit2D, Collision2DAction, Collision2DEnterEvent, Collision2DExitEvent) \
+  ROW(ON, OnCollisionStay2D, CancelCollisionStay2D, Mono_PhysicsCollisionStay2D, Collision2DAction, Collision2DStayEvent) \
+  ROW(ON3, OnTriggerAll, CancelTriggerAll, Mono_PhysicsTrigger, ColliderAction, ColliderEnterEvent, ColliderStayEvent, ColliderExitEvent) \
+  ROW(ON2, OnTriggerEnterExit, CancelTriggerEnterExit, Mono_PhysicsTriggerEnterExit, ColliderAction, ColliderEnterEvent, ColliderExitEvent) \
+  ROW(ON, OnTriggerStay, CancelTriggerStay, Mono_PhysicsTriggerStay, ColliderAction, ColliderStayEvent) \
+  ROW(ON3, OnTrigger2D, CancelTrigger2D, Mono_PhysicsTrigger2D, Collider2DAction, Collider2DEnterEvent, Collider2DStayEvent, Collider2DExitEvent) \
+  LIST(AddTrigger2DEnterEvent, RemoveTrigger2DEnterEvent, Mono_PhysicsTrigger2D, Collider2DAction, Collider2DEnterEvent) \
+  LIST(AddTrigger2DStayEvent, RemoveTrigger2DStayEvent, Mono_PhysicsTrigger2D, Collider2DAction, Collider2DStayEvent) \
+  LIST(AddTrigger2DExitEvent, RemoveTrigger2DExitEvent, Mono_PhysicsTrigger2D, Collider2DAction, Collider2DExitEvent) \
+  ROW(ON2, OnTriggerEnterExit2D, CancelTriggerEnterExit2D, Mono_PhysicsTriggerEnterExit2D, Collider2DAction, Collider2DEnterEvent, Collider2DExitEvent) \
+  ROW(ON, OnTriggerStay2D, CancelTriggerStay2D, Mono_PhysicsTriggerStay2D, Collider2DAction, Collider2DStayEvent)
 // clang-format on
 
 // Lets code hear what the engine tells a scene object, without a component class of its own. The operations are the
@@ -122,8 +79,8 @@ class Mono_Extensions {
   using ColliderAction = rt::Action<const rt::Ref<rt::Collider>&>;
   using Collider2DAction = rt::Action<const rt::Ref<rt::Collider2D>&>;
 
-  MONO_ENGINE_OPERATIONS(MONO_DECLARE)
-  MONO_CONTACT_OPERATIONS(MONO_DECLARE)
+  MONO_ENGINE_OPERATIONS(MONO_DECLARE, MONO_DECLARE_LIST)
+  MONO_CONTACT_OPERATIONS(MONO_DECLARE, MONO_DECLARE_LIST)
 
   // Can also switch the relay's sampler on; no call switches it off again.
   static void OnUpdate(const rt::Ref<rt::SceneObject>& self, const rt::Action<>& action, const rt::CancelToken& token,

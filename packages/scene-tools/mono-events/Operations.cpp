@@ -1,7 +1,7 @@
 #include "scene-tools/mono-events/Mono_Extensions.h"
 #include "scene-tools/mono-events/UI_Extensions.h"
+#include "scene-tools/mono-events/Wish.h"
 #include "scene-tools/mono-events/internal/Collision2DRelays.h"
-#include "scene-tools/mono-events/internal/Wish.h"
 #include "scene-tools/mono-events/relays/EngineRelays.h"
 #include "scene-tools/mono-events/relays/PointerRelays.h"
 
@@ -36,20 +36,29 @@ void Unsubscribe(const rt::Ref<Relay>& relay, rt::Ref<List> (Relay::*getList)(),
 #define DOES_ON4(R, A, La, Lb, Lc, Ld) Subscribe<R>(self, token, WISH(R, La), WISH(R, Lb), WISH(R, Lc), WISH(R, Ld))
 #define DOES_ATTACH(R, A, La) \
   if (self) Listen(self->GetOrAddComponent<R>()->Get##La(), La, token)
-#define DOES_REMOVE(R, A, La) Unsubscribe(FindRelay<R>(self), &R::Get##La, La)
-#define DOES_CANCEL(R) \
-  if (const auto relay = FindRelay<R>(self)) relay->ClearEvents()
 
-#define DEFINE(Space, Form, Name, Relay, ...)                                                            \
-  void Space##_Extensions::Name(const rt::Ref<rt::SceneObject>& self MONO_TAKES_##Form(, __VA_ARGS__)) { \
-    DOES_##Form(Space::Relay __VA_OPT__(, ) __VA_ARGS__);                                                \
+#define DEFINE(Space, Form, On, Cancel, Relay, ...)                                                    \
+  void Space##_Extensions::On(const rt::Ref<rt::SceneObject>& self MONO_TAKES_##Form(, __VA_ARGS__)) { \
+    DOES_##Form(Space::Relay, __VA_ARGS__);                                                            \
+  }                                                                                                    \
+  void Space##_Extensions::Cancel(const rt::Ref<rt::SceneObject>& self) {                              \
+    if (const auto relay = FindRelay<Space::Relay>(self)) relay->ClearEvents();                        \
+  }
+#define DEFINE_LIST(Space, Add, Remove, Relay, A, List)                                         \
+  void Space##_Extensions::Add(const rt::Ref<rt::SceneObject>& self MONO_TAKES_ON(, A, List)) { \
+    DOES_ON(Space::Relay, A, List);                                                             \
+  }                                                                                             \
+  void Space##_Extensions::Remove(const rt::Ref<rt::SceneObject>& self, const A& List) {        \
+    Unsubscribe(FindRelay<Space::Relay>(self), &Space::Relay::Get##List, List);                 \
   }
 #define DEFINE_MONO(...) DEFINE(Mono, __VA_ARGS__)
+#define DEFINE_MONO_LIST(...) DEFINE_LIST(Mono, __VA_ARGS__)
 #define DEFINE_UI(...) DEFINE(UI, __VA_ARGS__)
+#define DEFINE_UI_LIST(...) DEFINE_LIST(UI, __VA_ARGS__)
 
-MONO_ENGINE_OPERATIONS(DEFINE_MONO)
-MONO_CONTACT_OPERATIONS(DEFINE_MONO)
-MONO_UI_OPERATIONS(DEFINE_UI)
+MONO_ENGINE_OPERATIONS(DEFINE_MONO, DEFINE_MONO_LIST)
+MONO_CONTACT_OPERATIONS(DEFINE_MONO, DEFINE_MONO_LIST)
+MONO_UI_OPERATIONS(DEFINE_UI, DEFINE_UI_LIST)
 
 void Mono_Extensions::OnUpdate(const rt::Ref<rt::SceneObject>& self, const rt::Action<>& action,
                                const rt::CancelToken& token, bool enableSampler) {

@@ -4,51 +4,28 @@
 namespace Tovu::E3D::Events {
 
 // clang-format off
-#define MONO_UI_OPERATIONS(ROW) \
-  ROW(ON4, OnPointerUI, UI_PointerHandler, PointerAction, OnPointerEnterEvent, OnPointerExitEvent, OnPointerDownEvent, OnPointerUpEvent) \
-  ROW(ON, OnPointerDownUI, UI_PointerHandler, PointerAction, OnPointerDownEvent) \
-  ROW(ON, OnPointerUpUI, UI_PointerHandler, PointerAction, OnPointerUpEvent) \
-  ROW(ON, AddPointerEnterEvent, UI_PointerHandler, PointerAction, OnPointerEnterEvent) \
-  ROW(ON, AddPointerExitEvent, UI_PointerHandler, PointerAction, OnPointerExitEvent) \
-  ROW(ON, AddPointerDownEvent, UI_PointerHandler, PointerAction, OnPointerDownEvent) \
-  ROW(ON, AddPointerUpEvent, UI_PointerHandler, PointerAction, OnPointerUpEvent) \
-  ROW(REMOVE, RemovePointerEnterEvent, UI_PointerHandler, PointerAction, OnPointerEnterEvent) \
-  ROW(REMOVE, RemovePointerExitEvent, UI_PointerHandler, PointerAction, OnPointerExitEvent) \
-  ROW(REMOVE, RemovePointerDownEvent, UI_PointerHandler, PointerAction, OnPointerDownEvent) \
-  ROW(REMOVE, RemovePointerUpEvent, UI_PointerHandler, PointerAction, OnPointerUpEvent) \
-  ROW(CANCEL, CancelPointerUI, UI_PointerHandler) \
-  ROW(ON, OnPointerClickUI, UI_PointerClickHandler, PointerAction, OnPointerClickEvent) \
-  ROW(CANCEL, CancelPointerClickUI, UI_PointerClickHandler) \
-  ROW(ON3, OnDragUI, UI_DragHandler, PointerAction, OnBeginDragEvent, OnDragEvent, OnEndDragEvent) \
-  ROW(ON, AddBeginDragUIEvent, UI_DragHandler, PointerAction, OnBeginDragEvent) \
-  ROW(ON, AddDragUIEvent, UI_DragHandler, PointerAction, OnDragEvent) \
-  ROW(ON, AddEndDragUIEvent, UI_DragHandler, PointerAction, OnEndDragEvent) \
-  ROW(REMOVE, RemoveBeginDragUIEvent, UI_DragHandler, PointerAction, OnBeginDragEvent) \
-  ROW(REMOVE, RemoveDragUIEvent, UI_DragHandler, PointerAction, OnDragEvent) \
-  ROW(REMOVE, RemoveEndDragUIEvent, UI_DragHandler, PointerAction, OnEndDragEvent) \
-  ROW(CANCEL, CancelDragUI, UI_DragHandler) \
-  ROW(ON, OnInitializePotentialDragUI, UI_InitializePotentialDrag, PointerAction, OnInitializePotentialDragEvent) \
-  ROW(CANCEL, CancelInitializePotentialDragUI, UI_InitializePotentialDrag) \
-  ROW(ON, OnDropUI, UI_DropHandler, PointerAction, OnDropEvent) \
-  ROW(CANCEL, CancelDropUI, UI_DropHandler) \
-  ROW(ATTACH, OnScrollUI, UI_ScrollHandler, PointerAction, OnScrollEvent) \
-  ROW(CANCEL, CancelScrollUI, UI_ScrollHandler) \
-  ROW(ON3, OnSelectUI, UI_SelectHandler, BaseAction, OnSelectEvent, OnDeselectEvent, OnUpdateSelectedEvent) \
-  ROW(ON, AddOnSelectEvent, UI_SelectHandler, BaseAction, OnSelectEvent) \
-  ROW(ON, AddOnDeselectEvent, UI_SelectHandler, BaseAction, OnDeselectEvent) \
-  ROW(ON, AddOnUpdateSelectedEvent, UI_SelectHandler, BaseAction, OnUpdateSelectedEvent) \
-  ROW(REMOVE, RemoveOnSelectEvent, UI_SelectHandler, BaseAction, OnSelectEvent) \
-  ROW(REMOVE, RemoveOnDeselectEvent, UI_SelectHandler, BaseAction, OnDeselectEvent) \
-  ROW(REMOVE, RemoveOnUpdateSelectedEvent, UI_SelectHandler, BaseAction, OnUpdateSelectedEvent) \
-  ROW(CANCEL, CancelSelectUI, UI_SelectHandler) \
-  ROW(ON, OnMoveUI, UI_MoveHandler, MoveAction, OnMoveEvent) \
-  ROW(CANCEL, CancelMoveUI, UI_MoveHandler) \
-  ROW(ATTACH, OnSubmitUI, UI_SubmitHandler, BaseAction, OnSubmitEvent) \
-  ROW(CANCEL, CancelSubmitUI, UI_SubmitHandler) \
-  ROW(ATTACH, OnCancelUI, UI_CancelHandler, BaseAction, OnCancelEvent) \
-  ROW(CANCEL, CancelCancelUI, UI_CancelHandler) \
-  ROW(ATTACH, OnCanvasRaycastFilterUI, UI_CanvasRaycastFilter, HitFilter, OnIsRaycastLocationValid) \
-  ROW(CANCEL, CancelCanvasRaycastFilterUI, UI_CanvasRaycastFilter)
+#define MONO_UI_OPERATIONS(ROW, LIST) \
+  ROW(ON4, OnPointerUI, CancelPointerUI, UI_PointerHandler, PointerAction, OnPointerEnterEvent, OnPointerExitEvent, OnPointerDownEvent, OnPointerUpEvent) \
+  LIST(AddPointerEnterEvent, RemovePointerEnterEvent, UI_PointerHandler, PointerAction, OnPointerEnterEvent) \
+  LIST(AddPointerExitEvent, RemovePointerExitEvent, UI_PointerHandler, PointerAction, OnPointerExitEvent) \
+  LIST(AddPointerDownEvent, RemovePointerDownEvent, UI_PointerHandler, PointerAction, OnPointerDownEvent) \
+  LIST(AddPointerUpEvent, RemovePointerUpEvent, UI_PointerHandler, PointerAction, OnPointerUpEvent) \
+  ROW(ON, OnPointerClickUI, CancelPointerClickUI, UI_PointerClickHandler, PointerAction, OnPointerClickEvent) \
+  ROW(ON3, OnDragUI, CancelDragUI, UI_DragHandler, PointerAction, OnBeginDragEvent, OnDragEvent, OnEndDragEvent) \
+  LIST(AddBeginDragUIEvent, RemoveBeginDragUIEvent, UI_DragHandler, PointerAction, OnBeginDragEvent) \
+  LIST(AddDragUIEvent, RemoveDragUIEvent, UI_DragHandler, PointerAction, OnDragEvent) \
+  LIST(AddEndDragUIEvent, RemoveEndDragUIEvent, UI_DragHandler, PointerAction, OnEndDragEvent) \
+  ROW(ON, OnInitializePotentialDragUI, CancelInitializePotentialDragUI, UI_InitializePotentialDrag, PointerAction, OnInitializePotentialDragEvent) \
+  ROW(ON, OnDropUI, CancelDropUI, UI_DropHandler, PointerAction, OnDropEvent) \
+  ROW(ATTACH, OnScrollUI, CancelScrollUI, UI_ScrollHandler, PointerAction, OnScrollEvent) \
+  ROW(ON3, OnSelectUI, CancelSelectUI, UI_SelectHandler, BaseAction, OnSelectEvent, OnDeselectEvent, OnUpdateSelectedEvent) \
+  LIST(AddOnSelectEvent, RemoveOnSelectEvent, UI_SelectHandler, BaseAction, OnSelectEvent) \
+  LIST(AddOnDeselectEvent, RemoveOnDeselectEvent, UI_SelectHandler, BaseAction, OnDeselectEvent) \
+  LIST(AddOnUpdateSelectedEvent, RemoveOnUpdateSelectedEvent, UI_SelectHandler, BaseAction, OnUpdateSelectedEvent) \
+  ROW(ON, OnMoveUI, CancelMoveUI, UI_MoveHandler, MoveAction, OnMoveEvent) \
+  ROW(ATTACH, OnSubmitUI, CancelSubmitUI, UI_SubmitHandler, BaseAction, OnSubmitEvent) \
+  ROW(ATTACH, OnCancelUI, CancelCancelUI, UI_CancelHandler, BaseAction, OnCancelEvent) \
+  ROW(ATTACH, OnCanvasRaycastFilterUI, CancelCanvasRaycastFilterUI, UI_CanvasRaycastFilter, HitFilter, OnIsRaycastLocationValid)
 // clang-format on
 
 // Lets code hear what the event system sends to a scene object. The operations are the rows of the table above;
@@ -62,7 +39,16 @@ class UI_Extensions {
   // Answers whether a pointer at that point of the screen, seen through that camera, hits the object.
   using HitFilter = rt::Delegate<bool(rt::Vector2, const rt::Ref<rt::Camera>&)>;
 
-  MONO_UI_OPERATIONS(MONO_DECLARE)
+  MONO_UI_OPERATIONS(MONO_DECLARE, MONO_DECLARE_LIST)
+
+  static void OnPointerDownUI(const rt::Ref<rt::SceneObject>& self, const PointerAction& action,
+                              const rt::CancelToken& token = {}) {
+    AddPointerDownEvent(self, action, token);
+  }
+  static void OnPointerUpUI(const rt::Ref<rt::SceneObject>& self, const PointerAction& action,
+                            const rt::CancelToken& token = {}) {
+    AddPointerUpEvent(self, action, token);
+  }
 };
 
 }  // namespace Tovu::E3D::Events

@@ -47,11 +47,6 @@ constexpr struct {
                     {&LayoutElement::GetFlexibleWidth, &LayoutElement::SetFlexibleWidth},
                     {&LayoutElement::GetFlexibleHeight, &LayoutElement::SetFlexibleHeight}};
 
-template <class T>
-void TakeOwn(rt::Ref<T>& target, const rt::Component& owner) {
-  if (const auto own = owner.GetComponent<T>()) target = own;
-}
-
 void SetXY(Vector3& value, Vector2 flat) { value = {flat.x, flat.y, value.z}; }
 
 }  // namespace
@@ -71,31 +66,10 @@ void QMRTPropertyTween::UpdateTweener() {
   if (accumulatedTime >= startDelay && isFinite && HasTarget()) Write();
 }
 
-void QMRTTweenUIAnchoredPosition::OnCreated() {
-  QMRTTweenBase::OnCreated();
-  TakeOwn(uiTargetTransform, *targetTransform);
-}
-
 void QMRTTweenUIAnchoredPosition::Read(Vector3& value) { SetXY(value, uiTargetTransform->GetAnchoredPosition()); }
-
-void QMRTTweenUIImageFilledRate::OnCreated() {
-  QMRTTweenBase::OnCreated();
-  TakeOwn(uiTargetTransform, *targetTransform);
-  TakeOwn(targetImage, *targetTransform);
-}
-
-void QMRTTweenUICanvasGroup::OnCreated() {
-  QMRTTweenBase::OnCreated();
-  if (!target) target = GetComponent<rt::CanvasGroup>();
-}
 
 void QMRTTweenUICanvasGroup::PreStart() {
   if (target && useCurrentValueAsStartingValue) fromValue.x = target->alpha;
-}
-
-void QMRTTweenLayoutElement::OnCreated() {
-  QMRTTweenBase::OnCreated();
-  if (!target) target = GetComponent<LayoutElement>();
 }
 
 void QMRTTweenLayoutElement::Read(Vector3& value) {
@@ -106,11 +80,6 @@ void QMRTTweenLayoutElement::Read(Vector3& value) {
 void QMRTTweenLayoutElement::Write() {
   const auto index = size_t(layoutTweenTarget);
   if (index < std::size(kLayoutSizes)) (*target.*kLayoutSizes[index].set)(currentValue.x);
-}
-
-void QMRTCameraTween::OnCreated() {
-  QMRTTweenBase::OnCreated();
-  TakeOwn(targetCamera, *this);
 }
 
 void QMRTTweenCameraFieldOfView::Read(Vector3& value) {
@@ -135,31 +104,7 @@ void QMRTTweenCameraSize::Write() {
           : targetCamera->SetOrthographicSize(currentValue.x);
 }
 
-void QMRTTweenMaterialFloat::OnCreated() {
-  QMRTTweenBase::OnCreated();
-  TakeOwn(rendererTarget, *targetTransform);
-}
-
-Handle QMRTTweenMaterialFloat::Init(Vector3 start, Vector3 end, float time, float delay, std::string floatKey,
-                                    bool autoPlay) {
-  shaderFloatKey = std::move(floatKey);
-  return Init(start, end, time, delay, autoPlay);
-}
-
-Handle QMRTTweenMaterialFloat::InitAutoDestroyGO(Vector3 start, Vector3 end, float time, float delay,
-                                                 std::string floatKey, bool autoPlay) {
-  shaderFloatKey = std::move(floatKey);
-  return InitAutoDestroyGO(start, end, time, delay, autoPlay);
-}
-
-Handle QMRTTweenMaterialFloat::InitAutoDestroyComponent(Vector3 start, Vector3 end, float time, float delay,
-                                                        std::string floatKey, bool autoPlay) {
-  shaderFloatKey = std::move(floatKey);
-  return InitAutoDestroyComponent(start, end, time, delay, autoPlay);
-}
-
-void QMRTTweenMaterialColorAlpha::OnCreated() {
-  QMRTTweenBase::OnCreated();
+void QMRTTweenMaterialColorAlpha::FindTarget() {
   TakeOwn(meshRenderer, *this);
   if (HasTarget()) materialColor = meshRenderer->GetMaterial()->GetColor();
 }
@@ -174,8 +119,7 @@ void QMRTTweenMaterialColorAlpha::Write() {
   meshRenderer->GetMaterial()->SetColor(materialColor);
 }
 
-void QMRTTweenUV::OnCreated() {
-  QMRTTweenBase::OnCreated();
+void QMRTTweenUV::FindTarget() {
   if (const auto renderer = targetTransform->GetComponent<rt::MeshRenderer>()) material = renderer->GetMaterial();
 }
 
@@ -216,8 +160,7 @@ void QMRTTweenColor::SetAlphas(float from, float to) {
   alphaDiffValue = to - from;
 }
 
-void QMRTTweenColor::OnCreated() {
-  QMRTTweenBase::OnCreated();
+void QMRTTweenColor::FindTarget() {
   if (!uiImageTarget) uiImageTarget = GetComponent<rt::UIImage>();
   if (!uiImageTarget) uiImageTarget = GetComponent<rt::RawImage>();
   if (!uiImageTarget && !rendererTarget) rendererTarget = GetComponent<rt::Renderer>();

@@ -20,6 +20,16 @@ class QMRTPropertyTween : public QMRTTweenBase {
  protected:
   enum class Frames { Playing, PlayingOrBurst };
   explicit QMRTPropertyTween(Frames frames = Frames::PlayingOrBurst) : _frames(frames) {}
+  void OnCreated() override {
+    QMRTTweenBase::OnCreated();
+    FindTarget();
+  }
+  // Looks for the part to change when the tween is created.
+  virtual void FindTarget() {}
+  template <class T>
+  static void TakeOwn(rt::Ref<T>& target, const rt::Component& owner) {
+    if (const auto own = owner.GetComponent<T>()) target = own;
+  }
   virtual bool HasTarget() const { return bool(targetTransform); }
   // Puts the property into as many parts of `value` as it has.
   virtual void Read(rt::Vector3& value) {}
@@ -51,7 +61,7 @@ class QMRTTweenUIAnchoredPosition : public QMRTPropertyTween {
   rt::Ref<rt::RectTransform> uiTargetTransform;
 
  protected:
-  void OnCreated() override;
+  void FindTarget() override { TakeOwn(uiTargetTransform, *targetTransform); }
   bool HasTarget() const override { return bool(uiTargetTransform); }
   void Read(rt::Vector3& value) override;
   void Write() override { uiTargetTransform->SetAnchoredPosition(currentValue.XY()); }
@@ -64,7 +74,10 @@ class QMRTTweenUIImageFilledRate : public QMRTPropertyTween {
   rt::Ref<rt::UIImage> targetImage;
 
  protected:
-  void OnCreated() override;
+  void FindTarget() override {
+    TakeOwn(uiTargetTransform, *targetTransform);
+    TakeOwn(targetImage, *targetTransform);
+  }
   bool HasTarget() const override { return bool(targetImage); }
   void Read(rt::Vector3& value) override { value.x = targetImage->GetFillAmount(); }
   void Write() override { targetImage->SetFillAmount(currentValue.x); }
@@ -78,7 +91,9 @@ class QMRTTweenUICanvasGroup : public QMRTPropertyTween {
   rt::Ref<rt::AuthoredEvent<>> callBack = rt::New<rt::AuthoredEvent<>>();  // never raised
 
  protected:
-  void OnCreated() override;
+  void FindTarget() override {
+    if (!target) target = GetComponent<rt::CanvasGroup>();
+  }
   bool HasTarget() const override { return bool(target); }
   void PreStart() override;
   void Write() override { target->alpha = currentValue.x; }
@@ -100,7 +115,9 @@ class QMRTTweenLayoutElement : public QMRTPropertyTween {
   LayoutElementTweenTarget layoutTweenTarget = LayoutElementTweenTarget::MinWidth;
 
  protected:
-  void OnCreated() override;
+  void FindTarget() override {
+    if (!target) target = GetComponent<rt::LayoutElement>();
+  }
   bool HasTarget() const override { return bool(target); }
   void Read(rt::Vector3& value) override;
   void Write() override;
@@ -116,7 +133,7 @@ class QMRTCameraTween : public QMRTPropertyTween {
   // What fits the camera to the screen gets and gives the values of the design.
   using Adapter = ::Kestrum::Nimbo::ScreenAdapter::CameraScreenAdapterV2;
   rt::Ref<Adapter> FindAdapter() const { return targetCamera->GetComponent<Adapter>(); }
-  void OnCreated() override;
+  void FindTarget() override { TakeOwn(targetCamera, *this); }
   bool HasTarget() const override { return bool(targetCamera); }
   bool IsAdvancing() const override { return QMRTPropertyTween::IsAdvancing() && targetCamera; }
 };
@@ -141,14 +158,23 @@ class QMRTTweenMaterialFloat : public QMRTPropertyTween {
   std::string shaderFloatKey;
 
   using QMRTTweenBase::Init, QMRTTweenBase::InitAutoDestroyGO, QMRTTweenBase::InitAutoDestroyComponent;
-  Handle Init(rt::Vector3 start, rt::Vector3 end, float time, float delay, std::string floatKey, bool autoPlay);
+  Handle Init(rt::Vector3 start, rt::Vector3 end, float time, float delay, std::string floatKey, bool autoPlay) {
+    shaderFloatKey = std::move(floatKey);
+    return Init(start, end, time, delay, autoPlay);
+  }
   Handle InitAutoDestroyGO(rt::Vector3 start, rt::Vector3 end, float time, float delay, std::string floatKey,
-                           bool autoPlay);
+                           bool autoPlay) {
+    shaderFloatKey = std::move(floatKey);
+    return InitAutoDestroyGO(start, end, time, delay, autoPlay);
+  }
   Handle InitAutoDestroyComponent(rt::Vector3 start, rt::Vector3 end, float time, float delay, std::string floatKey,
-                                  bool autoPlay);
+                                  bool autoPlay) {
+    shaderFloatKey = std::move(floatKey);
+    return InitAutoDestroyComponent(start, end, time, delay, autoPlay);
+  }
 
  protected:
-  void OnCreated() override;
+  void FindTarget() override { TakeOwn(rendererTarget, *targetTransform); }
   bool HasTarget() const override { return rendererTarget && rendererTarget->GetSharedMaterial(); }
   void PreStart() override {}
   void Write() override { rendererTarget->GetMaterial()->SetFloat(shaderFloatKey, currentValue.x); }
@@ -164,7 +190,7 @@ class QMRTTweenMaterialColorAlpha : public QMRTPropertyTween {
   rt::Color materialColor;
 
  protected:
-  void OnCreated() override;
+  void FindTarget() override;
   bool HasTarget() const override { return meshRenderer && meshRenderer->GetSharedMaterial(); }
   void PreStart() override;
   void Write() override;
@@ -178,7 +204,7 @@ class QMRTTweenUV : public QMRTPropertyTween {
   bool useSameXValueToWidthAndHeight = false;
 
  protected:
-  void OnCreated() override;
+  void FindTarget() override;
   void OnStarted() override;
   bool HasTarget() const override { return bool(material); }
   void PreStart() override;
@@ -205,7 +231,7 @@ class QMRTTweenColor : public QMRTPropertyTween {
   void SwitchFromAndTo() override;
 
  protected:
-  void OnCreated() override;
+  void FindTarget() override;
   bool HasTarget() const override;
   void PreStart() override;
   void PostCurrentValueCalculation() override;

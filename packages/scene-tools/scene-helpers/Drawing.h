@@ -4,6 +4,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/RenderPipeline.h"
 #include "engine/scene/Behaviour.h"
+#include "engine/scene/content/Property.h"
 
 namespace App::Main::FullScreenUtils {
 // Records a draw of the material's pass over the whole target.
@@ -16,21 +17,15 @@ namespace Kestrum {
 // "_CustomUIMatrixVP" with the view.
 class CustomUIProjection : public rt::Behaviour {
   RT_OBJECT(CustomUIProjection)
-  float GetMoveForwards() const { return m_MoveForwards; }
-  void SetMoveForwards(float value) { m_MoveForwards = value; }
-  float GetFieldOfView() const { return m_FieldOfView; }
-  void SetFieldOfView(float degrees) { m_FieldOfView = std::clamp(degrees, 1.0f, 179.0f); }
-  bool GetRenderToTexture() const { return m_RenderToTexture; }
-  void SetRenderToTexture(bool value) { m_RenderToTexture = value; }
+  AUTHORED_PROPERTY(float, MoveForwards, 92)
+  AUTHORED_SETTING(float, FieldOfView, 60, 1, 179)
+  AUTHORED_PROPERTY(bool, RenderToTexture, false)
 
  protected:
   void OnCreated() override { m_Cam = GetComponent<rt::Camera>(); }
   void OnFrame() override;
 
  private:
-  float m_MoveForwards = 92;
-  float m_FieldOfView = 60;
-  bool m_RenderToTexture = false;
   rt::Ref<rt::Camera> m_Cam;
 };
 

@@ -19,14 +19,10 @@ using rt::Vector3;
 
 Quaternion QuaternionUtils::Inverse(Quaternion q) { return {-q.x, -q.y, -q.z, q.w}; }
 
-void AutoDestroy::OnStarted() { rt::Destroy(GetSceneObject(), _time); }
-
 void AutoHide::StartHide() {
   StopHide();
   CallLater({rt::WeakRef(this), &AutoHide::Hide}, Time);
 }
-
-void AutoHide::Hide() { GetSceneObject()->SetActive(false); }
 
 // Only the swing itself is known, so whoever moves the object moves its place.
 void Floating::MoveTo(Vector3 offset) {

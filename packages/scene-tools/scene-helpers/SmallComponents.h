@@ -25,7 +25,7 @@ class PrefabTracer : public rt::Component {
 class AutoDestroy : public rt::Behaviour {
   RT_OBJECT(AutoDestroy)
  protected:
-  void OnStarted() override;
+  void OnStarted() override { rt::Destroy(GetSceneObject(), _time); }
 
  private:
   float _time = 1;
@@ -37,7 +37,7 @@ class AutoHide : public rt::Behaviour {
   float Time = 1;
   void StartHide();
   void StopHide() { CancelAllCalls(); }
-  void Hide();
+  void Hide() { GetSceneObject()->SetActive(false); }
 
  protected:
   void OnEnabled() override { StartHide(); }

@@ -37,8 +37,6 @@ void BaseScreenAdapter::OnEnabled() {
   CallRepeatedly({rt::WeakRef(rt::Ref(this)), &BaseScreenAdapter::CheckScreen}, 1, 1);
 }
 
-void BaseScreenAdapter::OnDisabled() { CancelCalls({this, &BaseScreenAdapter::CheckScreen}); }
-
 void BaseScreenAdapter::CheckScreen() {
   const rt::Screen& screen = rt::Screen::Get();
   if (screen.width > 0 && screen.height > 0) CheckScale(Width(), Height());
@@ -146,8 +144,6 @@ float CameraScreenAdapterV2::GetDesignOrthographicSize() {
   const float size = *GetLens().OrthographicSize;
   return IsNarrowerThanDesign() ? CalOrthographicSize(size, 1 / GetCurrentAspect(), Height(), Width()) : size;
 }
-
-void CameraScreenAdapterV2::ApplyFOV(float fov) { SetFieldOfView(CalFOV(fov, GetCurrentAspect())); }
 
 void CameraScreenAdapterV2::ApplyOrthographicSize(float size) {
   SetOrthographicSize(CalOrthographicSize(size, GetCurrentAspect()));

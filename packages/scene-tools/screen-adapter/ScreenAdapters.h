@@ -24,7 +24,7 @@ class BaseScreenAdapter : public rt::Behaviour {
 
   void OnCreated() override;
   void OnEnabled() override;
-  void OnDisabled() override;
+  void OnDisabled() override { CancelCalls({this, &BaseScreenAdapter::CheckScreen}); }
 };
 
 // Widens the camera on its object. It scales the field of view as a plain number, which is right for small angles only.
@@ -66,7 +66,7 @@ class CameraScreenAdapterV2 : public BaseScreenAdapter {
   float GetDesignFOV();
   float GetDesignOrthographicSize();
   // These convert it on every screen.
-  void ApplyFOV(float fov);
+  void ApplyFOV(float fov) { SetFieldOfView(CalFOV(fov, GetCurrentAspect())); }
   void ApplyOrthographicSize(float size);
 
   // These return what shows the width of the design on the present screen, or on one of the given size.

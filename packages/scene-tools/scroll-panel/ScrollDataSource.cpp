@@ -11,8 +11,6 @@ void ScrollDataSource::SetScrollData(LengthFunc dataLengthFunc, SetDataAction se
   _setDataAction = std::move(setDataAction);
 }
 
-int ScrollDataSource::GetDataLength() const { return _dataLengthFunc ? _dataLengthFunc() : 1; }
-
 void ScrollDataSource::SetData(const rt::Ref<rt::SceneObject>& scrollItem, int index) {
   if (_setDataAction) _setDataAction(scrollItem, index);
 }

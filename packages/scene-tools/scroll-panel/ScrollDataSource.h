@@ -22,7 +22,7 @@ class ScrollDataSource : public ScrollDataSourceBase {
   using SetDataAction = rt::Action<const rt::Ref<rt::SceneObject>&, int>;
 
   void SetScrollData(LengthFunc dataLengthFunc, SetDataAction setDataAction);
-  int GetDataLength() const override;
+  int GetDataLength() const override { return _dataLengthFunc ? _dataLengthFunc() : 1; }
   void SetData(const rt::Ref<rt::SceneObject>& scrollItem, int index) override;
 
  protected:

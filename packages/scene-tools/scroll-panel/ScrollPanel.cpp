@@ -100,8 +100,6 @@ bool ScrollPanel::MakeItems() {
   return true;
 }
 
-float ScrollPanel::GetOtherEdge() const { return (GetItemSize() * GetDataLength() - _viewportSize) * GetAxisSign(); }
-
 float ScrollPanel::GetPivotValue() const {
   if (scrollPivotMode == ScrollPivot::TopOrLeft) return 0;
   return scrollPivotMode == ScrollPivot::Center ? GetOtherEdge() * 0.5f : GetOtherEdge();

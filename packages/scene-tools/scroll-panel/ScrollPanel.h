@@ -141,7 +141,7 @@ class ScrollPanel : public rt::Behaviour {
   float GetAxisSign() const { return IsVertical() ? 1 : -1; }
   float GetStretch(bool wanted) const { return wanted && GetElastic() ? elasticRange * _viewportSize : 0; }
   // The end of the range that is not 0.
-  float GetOtherEdge() const;
+  float GetOtherEdge() const { return (GetItemSize() * GetDataLength() - _viewportSize) * GetAxisSign(); }
   // The value at which the whole list stands at its pivot.
   float GetPivotValue() const;
   // A centred list of an even length has its middle between two items. It rests there if an even number of them fills

@@ -3,6 +3,7 @@
 #include "engine/assets/Assets.h"
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
+#include "engine/core/TakeOut.h"
 #include "engine/core/text/Format.h"
 #include "engine/core/text/Text.h"
 #include "engine/scene/SceneManager.h"
@@ -260,13 +261,8 @@ void AssetKit::UnloadFollowSceneAssets(const Ref<rt::Scene>& scene) {
   auto follows = [&](const BundleAsset& asset) {
     return asset.GetLoadType() == LoadType::Follow && (scene.IsNull() || asset.GetScene() == scene);
   };
-  std::vector<Asset> dropped;
-  std::erase_if(_loadingBundles, [&](const Asset& asset) {
-    if (!follows(*asset)) return false;
-    dropped.push_back(asset);
-    return true;
-  });
-  for (const Asset& asset : dropped) asset->Cleanup();
+  auto isDropped = [&](const Asset& asset) { return follows(*asset); };
+  for (const Asset& asset : rt::TakeOut(_loadingBundles, isDropped)) asset->Cleanup();
   UnloadFinished(follows);
 }
 

@@ -28,13 +28,11 @@ std::string CurrentSubAppId() {
   return SubAppSystem::IsCurrentValid() ? SubAppSystem::GetCurrentSubApp()->GetAppId() : "N/A";
 }
 
-int32_t SecondsSince(const rt::DateTime& start) { return int32_t((rt::DateTime::Now() - start).GetTotalSeconds()); }
-
 }  // namespace
 
-void ModularSubAppDownloader::SendRecord(AnalyticsInfo (ModularSubAppDownloader::*make)() const) {
+void ModularSubAppDownloader::SendRecord() {
   try {
-    AnalyticsInfo record = (this->*make)();
+    AnalyticsInfo record = MakeRecord();
     for (const auto& [key, value] : _moreInfo)
       if (!record.insert(key, value)) throw rt::ArgumentException("An item with the same key exists: " + key, "key");
     for (const Module& module : _modules) module->AddAnalyticsInfo(record);
@@ -45,42 +43,34 @@ void ModularSubAppDownloader::SendRecord(AnalyticsInfo (ModularSubAppDownloader:
   }
 }
 
-ModularSubAppDownloader::AnalyticsInfo ModularSubAppDownloader::MakeErrorRecord() const {
-  std::string stage = _currentModule ? _currentModule->GetStage() : "";
-  return {{"eventType", ::ZQV::IsCancelledDownload(_exception) ? "CANCEL" : "ERROR"},
-          {"projectCode", AppCfg3D::Default->appType},
-          {"subAppId", _appId},
-          {"from", CurrentSubAppId()},
-          {"duration", SecondsSince(_startTime)},
-          {"errorType", NameDownloadError(_exception)},
-          {"region", Sys::GetInfo()->GetRegion()},
-          {"network", int32_t(Sys::GetInfo()->GetNetworkInfo())},
-          {"progress", int32_t(GetProgress() * 10) * 10},
-          {"stage", stage.empty() ? _stage : stage},
-          {"lang", _lang},
-          {"modules", JoinModuleNames()},
-          {"currentModule", _currentModule ? _currentModule->GetName() : "N/A"},
-          {"spec", int32_t(Sys::GetPerf()->GetOverall())},
-          {"useGAD", GetAssetDeliveryUse()},
-          {"isPreset", int32_t(SubAppDataService::Current->IsPresetData())}};
-}
-
-ModularSubAppDownloader::AnalyticsInfo ModularSubAppDownloader::MakeSuccessRecord() const {
+ModularSubAppDownloader::AnalyticsInfo ModularSubAppDownloader::MakeRecord() const {
   constexpr int64_t megabyte = 1'048'576;
-  AnalyticsInfo record = {{"eventType", "SUCCESS"},
+  AnalyticsInfo record = {{"eventType", !_exception                              ? "SUCCESS"
+                                        : ::ZQV::IsCancelledDownload(_exception) ? "CANCEL"
+                                                                                 : "ERROR"},
                           {"projectCode", AppCfg3D::Default->appType},
                           {"subAppId", _appId},
                           {"from", CurrentSubAppId()},
-                          {"duration", SecondsSince(_startTime)},
-                          {"region", Sys::GetInfo()->GetRegion()},
-                          {"network", int32_t(Sys::GetInfo()->GetNetworkInfo())},
-                          {"lang", _lang},
-                          {"modules", JoinModuleNames()},
-                          {"filesCount", _filesCount},
-                          {"sizeTotal", _bytes / megabyte},
-                          {"spec", int32_t(Sys::GetPerf()->GetOverall())},
-                          {"useGAD", GetAssetDeliveryUse()}};
-  if (AppCfg3D::Default->IsMain() && SubAppDataService::Current)
+                          {"duration", int32_t((rt::DateTime::Now() - _startTime).GetTotalSeconds())}};
+  if (_exception) record["errorType"] = NameDownloadError(_exception);
+  record["region"] = Sys::GetInfo()->GetRegion();
+  record["network"] = int32_t(Sys::GetInfo()->GetNetworkInfo());
+  if (_exception) {
+    std::string stage = _currentModule ? _currentModule->GetStage() : "";
+    record["progress"] = int32_t(GetProgress() * 10) * 10;
+    record["stage"] = stage.empty() ? _stage : stage;
+  }
+  record["lang"] = _lang;
+  record["modules"] = JoinModuleNames();
+  if (_exception) {
+    record["currentModule"] = _currentModule ? _currentModule->GetName() : "N/A";
+  } else {
+    record["filesCount"] = _filesCount;
+    record["sizeTotal"] = _bytes / megabyte;
+  }
+  record["spec"] = int32_t(Sys::GetPerf()->GetOverall());
+  record["useGAD"] = GetAssetDeliveryUse();
+  if (_exception || (AppCfg3D::Default->IsMain() && SubAppDataService::Current))
     record["isPreset"] = int32_t(SubAppDataService::Current->IsPresetData());
   return record;
 }

@@ -46,10 +46,6 @@ void ModularSubAppDownloader::StartDownload(rt::CancelToken token) {
 void ModularSubAppDownloader::Stop() {
   if (rt::Ref<rt::CancelSource> source = _tokenSrc) source->Cancel();
 }
-void ModularSubAppDownloader::Dispose() {
-  Stop();
-  SubAppDataService::OnServiceStopped.Remove({rt::WeakRef(this), &ModularSubAppDownloader::OnServiceStopped});
-}
 
 const std::string& ModularSubAppDownloader::GetKey() const { return _key = rt::Guid::New().ToText(); }
 
@@ -75,8 +71,8 @@ rt::Task<> ModularSubAppDownloader::Run(rt::CancelToken token) {
     Fail(download.GetError());
     co_return;
   }
-  if (_filesCount > 0) SendRecord(&ModularSubAppDownloader::MakeSuccessRecord);
-  Finish();
+  if (_filesCount > 0) SendRecord();
+  End();
 }
 
 rt::Task<> ModularSubAppDownloader::Download(rt::CancelToken callersToken) {
@@ -116,25 +112,20 @@ rt::Task<> ModularSubAppDownloader::WaitForServerData(rt::CancelToken token) {
   if (service->HasServerData() || isAskedElsewhere) {
     hasData = service->HasData();
   } else {
-    rt::TaskSource<bool> answer = _wait4DataTCS = rt::TaskSource<bool>(rt::Continuations::NextTurn);
+    rt::TaskSource<bool> answer(rt::Continuations::NextTurn);
     rt::Ref<rt::CancelSource> timeout = CoreToken::Create({token});
     timeout->CancelAfter(DL::defaultRequestTimeout);
     timeout->GetToken().Register([answer] { answer.TrySetCancelled(); });
-    rt::Action<bool> onStopped{rt::WeakRef(this), &ModularSubAppDownloader::OnServiceStopped};
-    SubAppDataService::OnServiceStopped.Remove(onStopped);
+    rt::Action<bool> onStopped = [answer](bool isThere) { answer.TrySetResult(isThere); };
     SubAppDataService::OnServiceStopped.Add(onStopped);
     SubAppDataService::StartService();
     rt::Task<bool> wait = answer.GetTask();
     co_await wait.End();
+    SubAppDataService::OnServiceStopped.Remove(onStopped);
     timeout->Dispose();
     hasData = wait.GetStatus() == rt::TaskStatus::Done && !token.IsCancelled() && wait.GetResult();
   }
   if (!hasData) throw SubAppSuperDownloadException(ErrorType::NoServerData);
-}
-
-void ModularSubAppDownloader::OnServiceStopped(bool hasData) {
-  SubAppDataService::OnServiceStopped.Remove({rt::WeakRef(this), &ModularSubAppDownloader::OnServiceStopped});
-  if (_wait4DataTCS) _wait4DataTCS.TrySetResult(hasData);
 }
 
 void ModularSubAppDownloader::Fail(const std::exception_ptr& error) {
@@ -144,13 +135,8 @@ void ModularSubAppDownloader::Fail(const std::exception_ptr& error) {
     ::ZQV::Log::Error(::ZQV::LoggedError{error});
   _status = DL::DownloadStatus::Failed;
   // The last word of a transfer that the app's end has cancelled comes when the statistics are gone as well.
-  if (!_isInterrupted && SubAppDataService::Current) SendRecord(&ModularSubAppDownloader::MakeErrorRecord);
-  Finish();
-}
-
-void ModularSubAppDownloader::Finish() {
+  if (!_isInterrupted && SubAppDataService::Current) SendRecord();
   End();
-  SubAppDataService::OnServiceStopped.Remove({rt::WeakRef(this), &ModularSubAppDownloader::OnServiceStopped});
 }
 
 RT_CLASS(ModularSubAppDownloader, RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppDownloadDetail,

@@ -35,7 +35,7 @@ class ModularSubAppDownloader
   void Stop() override;
   // Nobody waits for it any more: a failure is not worth a report.
   void Interrupt() override { _isInterrupted = true; }
-  void Dispose() override;
+  void Dispose() override { Stop(); }
 
   const std::string& GetKey() const override;  // a new one each time
   const std::string& GetSubAppId() const override { return _appId; }
@@ -50,15 +50,12 @@ class ModularSubAppDownloader
   rt::Task<> Run(rt::CancelToken token);
   rt::Task<> Download(rt::CancelToken callersToken);
   rt::Task<> WaitForServerData(rt::CancelToken token);
-  void OnServiceStopped(bool hasData);
   void Report(float progress);
   void Fail(const std::exception_ptr& error);
-  void Finish();
 
   // What is sent to the analytics.
-  void SendRecord(AnalyticsInfo (ModularSubAppDownloader::*make)() const);
-  AnalyticsInfo MakeErrorRecord() const;
-  AnalyticsInfo MakeSuccessRecord() const;
+  void SendRecord();
+  AnalyticsInfo MakeRecord() const;
   void AddOptions(AnalyticsInfo& record) const;
   std::string JoinModuleNames() const;
   int32_t GetAssetDeliveryUse() const;
@@ -76,7 +73,6 @@ class ModularSubAppDownloader
   std::string _stage = "N/A";
   rt::Ref<rt::CancelSource> _tokenSrc;
   rt::DateTime _startTime;
-  rt::TaskSource<bool> _wait4DataTCS{nullptr};
   std::vector<Module> _modules;
   Module _currentModule;
   std::vector<float> _moduleProgress;  // by place in the list

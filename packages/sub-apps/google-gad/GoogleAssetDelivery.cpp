@@ -2,23 +2,27 @@
 
 #include <algorithm>
 
+#include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/TakeOut.h"
+#include "engine/core/text/Format.h"
 #include "engine/core/text/Letters.h"
 #include "engine/core/text/Text.h"
 #include "engine/device/Application.h"
-#include "engine/scene/SceneObject.h"
+#include "engine/scene/Behaviour.h"
 #include "engine/scene/Transform.h"
 #include "engine/tasks/Delay.h"
 #include "foundation/core3d/CoreObject.h"
+#include "foundation/core3d/CoreTimer.h"
 #include "services/zqv/dl/DL.h"
+#include "services/zqv/log/Log.h"
 #include "services/zqv/request/Request.h"
 #include "services/zqv/sys/Sys.h"
-#include "sub-apps/google-gad/GoogleAssetDeliveryScript.h"
 
 namespace Tovu::E3D::GoogleGAD {
 
 using ::Kestrum::Zaziv::Core3D::CoreObject;
+using ::Kestrum::Zaziv::Core3D::CoreTimer;
 using ::ZQV::DL;
 using AssetInfo = GoogleAssetDelivery::AssetInfo;
 
@@ -83,6 +87,56 @@ void GoogleAssetDelivery::RemoveAsset(const std::string& id) {
   if (id.empty()) throw rt::ArgumentNullException("id");
   ::ZQV::Request::Route("kestrum://bundle/cancelDownload", {{"key", ConvertId(id)}});
 }
+
+// Installs the packs that the store has fetched by itself, one at a time. It looks for them when it starts and whenever
+// the app comes back from a pause.
+class GoogleAssetDeliveryScript : public rt::Behaviour {
+  RT_OBJECT(GoogleAssetDeliveryScript)
+ protected:
+  void OnStarted() override {
+    CheckGADInstalled();
+    CoreTimer::AddInterval(this, {rt::WeakRef(this), &GoogleAssetDeliveryScript::OnTimerStep}, 1);
+  }
+  void OnPaused(bool paused) override {
+    if (!paused) CheckGADInstalled();
+  }
+  void OnDestroyed() override {
+    if (CoreObject::TryGetComponent<CoreTimer>()) CoreTimer::RemoveAll(this);
+  }
+
+ private:
+  struct Info {
+    std::string id;
+    rt::Ref<GoogleAssetDownloadInfo> info;
+  };
+
+  void CheckGADInstalled() {
+    for (const auto& pack : GoogleAssetDelivery::AssetsInfo) {
+      if (GoogleAssetDelivery::IsInstalled(pack.Id) && std::ranges::count(_needsDownloadIds, pack.Id, &Info::id) == 0)
+        _needsDownloadIds.push_back({pack.Id, nullptr});
+    }
+  }
+
+  void OnTimerStep() {
+    if (_needsDownloadIds.empty()) return;
+    Info& first = _needsDownloadIds.front();
+    std::exception_ptr error;
+    try {
+      if (!first.info) first.info = GoogleAssetDelivery::StartDownload(first.id);
+      if (!first.info->IsDone()) return;
+      error = first.info->GetException();
+    } catch (...) {
+      // A pack that no module takes must not hold up those behind it.
+      error = std::current_exception();
+    }
+    if (error)
+      ::ZQV::Log::Error(rt::Format("CheckGADInstalled failed from id: {0}:\n{1}", first.id, rt::ToText(error)));
+    _needsDownloadIds.erase(_needsDownloadIds.begin());
+  }
+
+  std::vector<Info> _needsDownloadIds;
+};
+RT_CLASS(GoogleAssetDeliveryScript, RT_BASES(rt::Behaviour));
 
 rt::Task<> GoogleAssetDelivery::CreateScript() {
   co_await rt::Delay(5, rt::Clock::Real);

@@ -33,8 +33,7 @@ namespace Tovu::E3D::GoogleGAD {
 using ::Kestrum::Brio::KSJson;
 using ::Kestrum::Brio::KSJsonDictionary;
 using ::Kestrum::Brio::KSJsonObject;
-using ::Kestrum::Nimbo::SubAppSys::FolderChange;
-using ::Kestrum::Nimbo::SubAppSys::SubAppManUtil;
+using namespace ::Kestrum::Nimbo::SubAppSys;
 using ::Kestrum::Zaziv::Core3D::CoreObject;
 using ::Kestrum::Zaziv::Core3D::CoreTimer;
 using ::Kestrum::Zaziv::Core3D::CoreToken;

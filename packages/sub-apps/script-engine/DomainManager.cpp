@@ -11,28 +11,10 @@ namespace Kestrum::Nimbo::ScriptEngine {
 RT_CLASS(IScriptEngineAgent);
 RT_CLASS(IScriptEngine);
 
-namespace {
-// Answers what the scene runtime asks.
-class ForSceneRuntime : public rt::Object, public IHotfixDomains {
-  RT_LOCAL_OBJECT(ForSceneRuntime, IHotfixDomains)
-  rt::Ref<IHotfixDomain> GetHotfixDomain(const std::string& appId) override {
-    return DomainManager::GetHotfixDomain(appId);
-  }
-  rt::Ref<IHotfixDomain> GetDamonDomain(const std::string& appId) override {
-    return DomainManager::GetDamonDomain(appId);
-  }
-  rt::Task<rt::Ref<IHotfixDomain>> LoadDaemonAsync(std::string appId) override {
-    co_return co_await DomainManager::LoadDaemonAsync(std::move(appId));
-  }
-  rt::Task<> UnloadDaemon(std::string appId) override { return DomainManager::UnloadDaemon(std::move(appId)); }
-};
-}  // namespace
-
 void DomainManager::StartEngine(rt::Ref<IScriptEngine> engine) {
   if (!engine) throw rt::ArgumentNullException("engine");
   rt::Log("[Domain] Use ScriptEngine Type: " + std::string(engine->AsObject().GetType().GetFullName()));
   ScriptEngine = std::move(engine);
-  IHotfixDomains::Current = rt::New<ForSceneRuntime>();
 }
 
 rt::Task<DomainManager::Domain> DomainManager::LoadHotfixAsync(std::string appId) {
@@ -168,7 +150,6 @@ void DomainManager::PrintExistDomains() {
 
 void DomainManager::ClearEverything() {
   ScriptEngine = nullptr;
-  IHotfixDomains::Current = nullptr;
   m_Domains.clear();
   m_DeadNames.clear();
   m_DeadHashs.clear();

@@ -9,7 +9,7 @@
 
 namespace Kestrum::Nimbo::ScriptEngine {
 
-RT_CLASS(HotfixDomain, RT_BASES(IHotfixDomain));
+RT_CLASS(HotfixDomain);
 
 namespace {
 
@@ -63,7 +63,7 @@ const rt::Type* HotfixDomain::GetSSceneType() const {
 }
 
 const rt::Type* HotfixDomain::GetType(const std::string& typeName) const {
-  if (_assembly) return _assembly->FindType(typeName);
+  if (rt::Ref<rt::Module> assembly = GetAssembly()) return assembly->FindType(typeName);
   rt::LogError("[HotfixDomain] 热更程序集 " + _assemblyName + " 未加载或已被释放");
   return nullptr;
 }
@@ -72,7 +72,7 @@ rt::Ref<rt::Object> HotfixDomain::CreateInstance(const std::string& typeName) co
   return type ? CreateInstance(*type) : nullptr;
 }
 rt::Ref<rt::Object> HotfixDomain::CreateInstance(const rt::Type& type) const {
-  if (!_assembly) throw rt::ArgumentException("[HotfixDomain] 热更程序集 " + _assemblyName + " 未加载或已被释放");
+  if (!GetAssembly()) throw rt::ArgumentException("[HotfixDomain] 热更程序集 " + _assemblyName + " 未加载或已被释放");
   return type.Make();
 }
 

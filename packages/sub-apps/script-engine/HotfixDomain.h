@@ -1,37 +1,44 @@
 #pragma once
+#include "engine/core/Enum.h"
+#include "engine/core/Module.h"
 #include "engine/tasks/Task.h"
-#include "sub-apps/script-engine/IHotfixDomain.h"
 
 namespace Kestrum::Nimbo::ScriptEngine {
 
+// How far a game's code has come.
+enum class DomainState { Created, Started, PrepareDispose, Disposing, Disposed };
+RT_ENUM(DomainState, Created, Started, PrepareDispose, Disposing, Disposed)
+
 // The loaded code of one app: it starts the entry class in it, and has it clean up before the code goes.
-class HotfixDomain : public rt::Object, public IHotfixDomain {
+class HotfixDomain : public rt::Object {
   RT_OBJECT(HotfixDomain)
   // ArgumentException for code that was made for another app.
   HotfixDomain(std::string appId, std::string alias, rt::Ref<rt::Module> assembly, bool isHotUpdateRuntime);
   // The same check of what an image says of itself, before any of its code runs.
   static void CheckAppId(const std::string& appId, const rt::Module::Info& assembly);
 
-  const std::string& GetAppId() const override { return _appId; }
+  const std::string& GetAppId() const { return _appId; }
   const std::string& GetAlias() const { return _alias; }
-  rt::Ref<rt::Module> GetAssembly() const override { return _assembly; }
+  // Null once the code was released.
+  virtual rt::Ref<rt::Module> GetAssembly() const { return _assembly; }
   // The number that services keep their marks and handlers of this code by.
   int32_t GetAssemblyHash() const { return _assemblyHash; }
   const std::string& GetAssemblyName() const { return _assemblyName; }
-  const std::string& GetAssemblyFullName() const override { return _assemblyFullName; }
+  const std::string& GetAssemblyFullName() const { return _assemblyFullName; }
   // Loaded from bytes, not found in the process.
   bool GetIsHotUpdateRuntime() const { return _isHotUpdateRuntime; }
   const std::string& GetSegmentName() const { return _segmentName; }
   bool GetIsSegment() const { return !_segmentName.empty(); }
-  DomainState GetState() const override { return _state; }
+  DomainState GetState() const { return _state; }
   void SetState(DomainState value) { _state = value; }
   // Its end has begun.
   bool GetIsGenericDisposed() const { return _state >= DomainState::PrepareDispose; }
   std::string ToString() const override;
 
-  const rt::Type* GetType(const std::string& typeName) const override;
+  // Returns the type of this full name. Returns null for an unknown name, and once the code was released.
+  const rt::Type* GetType(const std::string& typeName) const;
   rt::Ref<rt::Object> CreateInstance(const std::string& typeName) const;
-  rt::Ref<rt::Object> CreateInstance(const rt::Type& type) const override;
+  rt::Ref<rt::Object> CreateInstance(const rt::Type& type) const;
   [[noreturn]] const rt::Type* GetSSceneType() const;
   // Returns the name under which the entry class is looked for first.
   std::string GetAppBehaviourClassName() const;

@@ -16,10 +16,7 @@
 
 namespace App::Main {
 
-using ::Kestrum::Nimbo::SubAppSys::CheckAccuracy;
-using ::Kestrum::Nimbo::SubAppSys::RefreshFlag;
-using ::Kestrum::Nimbo::SubAppSys::SubAppMan;
-using ::Kestrum::Nimbo::SubAppSys::SubAppManUtil;
+using namespace ::Kestrum::Nimbo::SubAppSys;
 using ::Kestrum::Zaziv::PackageReader::PathHelper;
 
 namespace {

@@ -9,7 +9,6 @@
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/server-data/AppMainSubAppInstallUpdateChecker.h"
 #include "sub-apps/server-data/SubAppDataHelper.h"
-#include "sub-apps/server-data/loading/DataLoadingSteps.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
 
 namespace App::Main {
@@ -28,8 +27,7 @@ static rt::Ref<BundleSubAppDataModel> WithKnownMain(const BundleSubAppDataModel&
 
 BundleSubAppDataServiceV2::BundleSubAppDataServiceV2() : _logger(SubAppDataHelper::GetLogger()) {
   LoadLocalData();
-  _steps = {rt::New<DataLoadingStep1GetDataList>(), rt::New<DataLoadingStep2V2GetSegmentData>(_serverData),
-            rt::New<DataLoadingStep3GetVerData>()};
+  _steps = MakeDataLoadingSteps(_serverData);
   UpdateCheckers();
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "sub-apps/server-data/ISubAppDataService.h"
-#include "sub-apps/server-data/loading/IDataLoadingStep.h"
+#include "sub-apps/server-data/loading/DataLoadingSteps.h"
 
 namespace App::Main {
 

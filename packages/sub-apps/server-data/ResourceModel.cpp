@@ -5,8 +5,7 @@
 
 namespace App::Main {
 
-using ::Kestrum::Nimbo::SubAppSys::SegmentKeyInfo;
-using ::Kestrum::Nimbo::SubAppSys::SubAppManUtil;
+using namespace ::Kestrum::Nimbo::SubAppSys;
 
 KeyResourceModel::KeyResourceModel(std::string key, std::string fileHash, int64_t fileSize,
                                    std::vector<std::string> downloadUrls)

@@ -4,9 +4,7 @@
 
 namespace App::Main {
 
-using ::Kestrum::Nimbo::SubAppSys::CheckAccuracy;
-using ::Kestrum::Nimbo::SubAppSys::SubAppMan;
-using ::Kestrum::Nimbo::SubAppSys::SubAppManUtil;
+using namespace ::Kestrum::Nimbo::SubAppSys;
 
 namespace {
 

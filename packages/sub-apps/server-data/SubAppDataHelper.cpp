@@ -21,8 +21,7 @@ namespace App::Main {
 
 using ::Kestrum::Brio::KSJson;
 using ::Kestrum::Nimbo::Product::KSServerDataRequest;
-using ::Kestrum::Nimbo::SubAppSys::SubAppMan;
-using ::Kestrum::Nimbo::SubAppSys::SubAppManUtil;
+using namespace ::Kestrum::Nimbo::SubAppSys;
 using ::Kestrum::Zaziv::DidavUrezi;
 using ::Kestrum::Zaziv::Core3D::AppCfg3D;
 using ::Kestrum::Zaziv::PackageReader::PathHelper;

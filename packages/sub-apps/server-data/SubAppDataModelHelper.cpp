@@ -9,8 +9,7 @@
 
 namespace App::Main {
 
-using ::Kestrum::Nimbo::SubAppSys::SubAppMan;
-using ::Kestrum::Nimbo::SubAppSys::SubAppManUtil;
+using namespace ::Kestrum::Nimbo::SubAppSys;
 using ::Kestrum::Zaziv::PackageReader::PathHelper;
 
 namespace {

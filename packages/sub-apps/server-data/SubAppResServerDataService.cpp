@@ -18,9 +18,7 @@
 namespace App::Main {
 
 using ::Kestrum::Nimbo::AppStarter::AppLanguages;
-using ::Kestrum::Nimbo::SubAppSys::SubAppMan;
-using ::Kestrum::Nimbo::SubAppSys::SubAppManUtil;
-using ::Kestrum::Nimbo::SubAppSys::SubAppStructInfo;
+using namespace ::Kestrum::Nimbo::SubAppSys;
 using ::Kestrum::Zaziv::Core3D::AppCfg3D;
 using ZQV::Log;
 

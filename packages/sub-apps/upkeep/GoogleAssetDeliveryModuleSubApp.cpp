@@ -9,11 +9,7 @@
 namespace App::Main {
 
 using ::Kestrum::Nimbo::AppStarter::AppLanguages;
-using ::Kestrum::Nimbo::SubAppSys::ISubAppInfoCaching;
-using ::Kestrum::Nimbo::SubAppSys::SubAppMan;
-using ::Kestrum::Nimbo::SubAppSys::SubAppManUtil;
-using ::Kestrum::Nimbo::SubAppSys::SubAppStructInfo;
-using ::Kestrum::Nimbo::SubAppSys::SubAppSystem;
+using namespace ::Kestrum::Nimbo::SubAppSys;
 
 namespace {
 

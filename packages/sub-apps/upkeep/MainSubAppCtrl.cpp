@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
 #include "engine/files/Directory.h"
@@ -14,15 +15,14 @@
 #include "services/zqv/cheat/Cheat.h"
 #include "services/zqv/fidi/FiDi.h"
 #include "services/zqv/sys/Sys.h"
+#include "sub-apps/downloads/modules/SubAppMainPartDownloader.h"
+#include "sub-apps/server-data/SubAppDataHelper.h"
 #include "sub-apps/server-data/SubAppDataService.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
-#include "sub-apps/upkeep/MainSubAppUpgrader.h"
 
 namespace App::Main {
 
-using ::Kestrum::Nimbo::SubAppSys::SubAppMan;
-using ::Kestrum::Nimbo::SubAppSys::SubAppManUtil;
-using ::Kestrum::Nimbo::SubAppSys::SubAppVersionInfo;
+using namespace ::Kestrum::Nimbo::SubAppSys;
 using ::Kestrum::Zaziv::Core3D::AppCfg3D;
 using ::ZQV::FiDi;
 
@@ -55,6 +55,44 @@ void ReplaceFolder(const std::string& folder, const std::string& by) {
 }
 
 }  // namespace
+
+// Downloads what is new of the main sub-app into a folder beside it, and records there what it is. The running one
+// stays as it is.
+class MainSubAppUpgrader : public SubAppMainPartDownloader {
+  RT_OBJECT(MainSubAppUpgrader)
+  MainSubAppUpgrader(const Data& data, rt::Ref<SubAppModel> model, std::string targetDirectory)
+      : SubAppMainPartDownloader(data->GetAppId(), false, "") {
+    _managementData = data;
+    _subAppModel = std::move(model);
+    _targetDir = std::move(targetDirectory);
+  }
+
+ protected:
+  // There is nothing to replace.
+  rt::Task<> UnpackAll(std::vector<OpenedArchive> archives, Resources files, Progress progress,
+                       rt::CancelToken token) override {
+    return SubAppFilesDownloadModuleCommon::UnpackAll(std::move(archives), std::move(files), progress, token);
+  }
+  rt::Task<> RemoveIntegrityFiles(rt::CancelToken token) override {
+    co_await WaitForOthers(token);
+    // An update that waits there would mix with this one.
+    _integrityHashes.clear();
+    rt::File::Delete(rt::Path::Combine(_targetDir, SubAppManUtil::HASH_FILE));
+    rt::Directory::Delete(_targetDir);
+  }
+  rt::Task<> WriteIntegrityFiles(rt::CancelToken) override {
+    SaveStructFile(_targetDir);
+    SubAppManUtil::SaveIntegrityHashData(_integrityHashes, _targetDir);
+    rt::File::Delete(rt::Path::Combine(_targetDir, SubAppDataHelper::CACHE_FILE_NAME));
+    co_return;
+  }
+  void RemoveIntegrityForKey(const KeyFilePair&) override {}
+  void SaveIntegrityForKey(const KeyFilePair& file) override { _integrityHashes[file.key] = file.hash; }
+
+ private:
+  SubAppManUtil::FileHashes _integrityHashes;
+};
+RT_CLASS(MainSubAppUpgrader, RT_BASES(SubAppMainPartDownloader));
 
 std::string MainSubAppCtrl::ResourceRootFromPersistantData(const std::string& folderName) {
   return rt::Path::Combine(SubAppMan::GetRootDataFolder(), folderName);

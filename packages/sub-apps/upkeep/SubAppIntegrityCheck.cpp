@@ -37,15 +37,7 @@
 
 namespace App::Main {
 
-using ::Kestrum::Nimbo::SubAppSys::CheckAccuracy;
-using ::Kestrum::Nimbo::SubAppSys::FolderChange;
-using ::Kestrum::Nimbo::SubAppSys::IntegrityRecord;
-using ::Kestrum::Nimbo::SubAppSys::PreparedUpdate;
-using ::Kestrum::Nimbo::SubAppSys::SubAppMan;
-using ::Kestrum::Nimbo::SubAppSys::SubAppManagementData;
-using ::Kestrum::Nimbo::SubAppSys::SubAppManUtil;
-using ::Kestrum::Nimbo::SubAppSys::SubAppStructInfo;
-using ::Kestrum::Nimbo::SubAppSys::SubAppSystem;
+using namespace ::Kestrum::Nimbo::SubAppSys;
 using ::Kestrum::Nimbo::SubAppSys::IntegiryChecking::SubAppIntegrityChecker;
 using ::Kestrum::Zaziv::DidavUrezi;
 using ::Kestrum::Zaziv::Core3D::AppCfg3D;

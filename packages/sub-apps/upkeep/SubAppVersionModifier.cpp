@@ -17,8 +17,7 @@
 
 namespace App::Main {
 
-using ::Kestrum::Nimbo::SubAppSys::SubAppMan;
-using ::Kestrum::Nimbo::SubAppSys::SubAppVersionInfo;
+using namespace ::Kestrum::Nimbo::SubAppSys;
 using ::ZQV::Cheat;
 
 static std::string _ver;

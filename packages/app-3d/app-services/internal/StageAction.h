@@ -12,9 +12,7 @@ class StageAction : public rt::Object, public ::Kestrum::Nimbo::SubAppSys::ISubA
   RT_LOCAL_OBJECT(StageAction, ::Kestrum::Nimbo::SubAppSys::ISubAppStageHandler)
   StageAction(Stage stage, Call call) : _stage(stage), _call(std::move(call)) {}
   Stage GetStage() const override { return _stage; }
-  bool IsAsync() const override { return false; }
   void Handle(const rt::Ref<SubApp>& subApp) override { _call(subApp); }
-  rt::Task<> HandleAsync(rt::Ref<SubApp>, rt::CancelToken) override { throw rt::NotSupportedException(); }
 
  private:
   const Stage _stage;

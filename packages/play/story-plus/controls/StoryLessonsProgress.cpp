@@ -1,7 +1,6 @@
 #include "play/story-plus/controls/StoryLessonsProgress.h"
 
 #include "engine/core/Describe.h"
-#include "engine/tween/Tweens.h"
 #include "play/story-plus/MaskStoryEvent.h"
 #include "play/story-plus/MaskStoryManager.h"
 #include "play/story-plus/controls/MaskUIStoryManager.h"
@@ -106,8 +105,6 @@ void Self::EnterLearnSlide() {
   SetPractiveComplete();
 }
 
-void Self::EnterLearnTime() { Choose(true, practiceChoose->GetActiveSelf()); }
-
 void Self::EnterPactiveSlide() {
   Choose(false, true);
   HidePraticeTime();
@@ -183,13 +180,6 @@ void Self::ClickButton(const rt::Ref<VideoData>& videoData, const Part& Button) 
   }
   controls->switchVideoData(videoData);
   Button->SetActive(false);
-}
-
-rt::Ref<rt::Tween> Self::PlayScale(const rt::Ref<rt::Transform>& tf, rt::Action<> complete, float scale, float time) {
-  if (rt::Tweens::IsTweening(tf)) return nullptr;
-  const auto bounce = rt::Tweens::Scale(tf, tf->GetLocalScale() * scale, time);
-  bounce->SetLoops(2, rt::LoopType::BackAndForth)->SetUnscaled()->SetLink(tf->GetSceneObject());
-  return bounce->OnComplete(std::move(complete));
 }
 
 RT_CLASS(StoryLessonsProgress, RT_BASES(rt::Behaviour), RT_FIELD(practiceUI), RT_FIELD(practicelockUI),

@@ -1,6 +1,5 @@
 #pragma once
-#include "engine/scene/Behaviour.h"
-#include "engine/tween/Tween.h"
+#include "play/story/StoryCommon.h"
 
 namespace Kestrum::Nimbo::StoryPlus {
 
@@ -36,7 +35,7 @@ class StoryLessonsProgress : public rt::Behaviour {
   // Shows neither part as the present one, while a panel's card flies here.
   void JumpCome();
   void EnterLearnSlide();
-  void EnterLearnTime();
+  void EnterLearnTime() { Choose(true, practiceChoose->GetActiveSelf()); }
   void EnterPactiveSlide();
   // Reaching the practice completes the learning.
   void EnterPracticeTime();
@@ -54,9 +53,10 @@ class StoryLessonsProgress : public rt::Behaviour {
   // Ends the present interaction, jumps to the segment, and hides `Button`.
   void ClickButton(const rt::Ref<VideoData>& videoData, const Part& Button);
 
-  // Bounces to a multiple of the scale and back, in `time` unscaled seconds each way. When the transform is tweening
-  // already it returns none, and `complete` is never called.
-  static rt::Ref<rt::Tween> PlayScale(const rt::Ref<rt::Transform>& tf, rt::Action<> complete, float scale, float time);
+  static rt::Ref<rt::Tween> PlayScale(const rt::Ref<rt::Transform>& tf, rt::Action<> complete, float scale,
+                                      float time) {
+    return Story::StoryCommon::PlayScale(tf, std::move(complete), scale, time);
+  }
 
  protected:
   void OnStarted() override;

@@ -33,8 +33,6 @@ rt::Ref<TaskState> CoroutineManage::CreateTask(rt::Ref<ResetableEnumerator> rout
   return rt::New<TaskState>(std::move(routine), rt::Ref(this));
 }
 
-void CoroutineManage::RemoveCo(const rt::Ref<CoroutineTask>& task) { std::erase(RunningCo, task); }
-
 rt::Ref<CrossSceneCorotineManage> CrossSceneCorotineManage::GetIns() {
   if (_ins.Lock()) return _ins.Lock();
   const auto object = rt::New<rt::SceneObject>(SceneManager::GetActiveScene()->GetName() + Name);

@@ -9,7 +9,7 @@ namespace Kestrum::Nimbo::StoryPlus {
 class CoroutineManage : public rt::Behaviour {
   RT_OBJECT(CoroutineManage)
   rt::Ref<TaskState> CreateTask(rt::Ref<ResetableEnumerator> routine);
-  virtual void RemoveCo(const rt::Ref<CoroutineTask>& task);
+  virtual void RemoveCo(const rt::Ref<CoroutineTask>& task) { std::erase(RunningCo, task); }
 
   std::vector<rt::Ref<CoroutineTask>> RunningCo;
 

@@ -1,6 +1,7 @@
 #include "play/story-plus/tools/MaskStoryMicophone.h"
 
 #include "engine/core/Describe.h"
+#include "engine/scene/HasStarted.h"
 #include "engine/tasks/Waits.h"
 #include "engine/tween/Tweens.h"
 #include "engine/ui/RectTransform.h"
@@ -33,13 +34,8 @@ void MaskStoryMicUnRealFunction::CompleteVoiceRecognizer() {
   Story::StoryEvent::LittleInteractiveComplete();
 }
 
-void MaskStoryMicophone::OnStarted() {
-  _hasStarted = true;
-  Begin();
-}
-
 void MaskStoryMicophone::OnEnabled() {
-  if (_hasStarted) Begin();
+  if (rt::HasStarted(*this)) Begin();
 }
 
 void MaskStoryMicophone::Begin() {

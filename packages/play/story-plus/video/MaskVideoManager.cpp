@@ -124,20 +124,6 @@ void Self::PreloadNext() {
   if (const Segment next = GetSegment(currentVideoData->Index + 1)) PreloadVideo(next);
 }
 
-// Hidden players let go of their films, and prepare them anew when they are shown again.
-void Self::OnDisabled() {
-  if (GetSceneObject()->GetActiveInHierarchy()) return;
-  for (const Segment& videoData : VideoDataList) {
-    if (!videoData->PreloadIsComplete) continue;
-    if (videoData == currentVideoData) {
-      if (!_hiddenAt) _hiddenAt = videoData->VideoPlayer->GetTime();
-    } else {
-      videoData->PreloadIsComplete = false;
-      videoData->PreloadNow = true;
-    }
-  }
-}
-
 void Self::OnEnabled() {
   if (_isBeginAwaited) StartRoutine(BeginWhenReady(true));
 }
@@ -147,19 +133,13 @@ void Self::OnFrame() {
   if (currentVideoData && currentVideoData->VideoPlayer) CheckScreenChange(currentVideoData->VideoPlayer);
 }
 
-void Self::PrepareCompleted(Player player) {
-  const bool isPresent = currentVideoData && player == currentVideoData->VideoPlayer;
-  if (isPresent && _hiddenAt) return player->SetTime(*std::exchange(_hiddenAt, std::nullopt));
-  if (isPresent && _isEndAwaited) return;  // its turn began while it was hidden
-  StartRoutine(wait(player));
-}
-
 rt::Routine Self::wait(Player player) {
   co_yield PlayToFrame(player, 2);
   const Segment videoData = FindSegment(player);
   if (!videoData || videoData->HasFailed) co_return;
   videoData->PreloadIsComplete = true;
   videoData->PreloadNow = false;
+  player->keepsPlace = true;  // one that is hidden earlier is preloaded anew
   if (videoData->Index == 0) PrepareCompletedAction.Raise();
 }
 
@@ -183,7 +163,6 @@ void Self::BeginTurn(Segment videoData) {
   if (currentVideoData && currentVideoData->PreloadIsComplete) currentVideoData->VideoPlayer->Pause();
   ++_turn;
   _isStartUntold = _isEndAwaited = _isBeginAwaited = false;
-  _hiddenAt.reset();
   currentVideoData = std::move(videoData);
 }
 

@@ -1,6 +1,4 @@
 #pragma once
-#include <optional>
-
 #include "play/story-plus/MonoSingleton.h"
 #include "play/story-plus/video/VideoData.h"
 
@@ -66,7 +64,6 @@ class MaskVideoManager : public MonoSingleton<MaskVideoManager> {
  protected:
   // A story that was hidden goes on where it was.
   void OnEnabled() override;
-  void OnDisabled() override;
   void OnFrame() override;
   // A film that was interrupted by the app's going to the background counts as over.
   void OnPaused(bool paused) override;
@@ -79,7 +76,7 @@ class MaskVideoManager : public MonoSingleton<MaskVideoManager> {
   rt::Ref<MaskInteractiveVideoLoad> KeepExtraFilmsOf(const Segment& videoData);
   void PreloadNext();
   void BeginTurn(Segment videoData);
-  void PrepareCompleted(Player player);
+  void PrepareCompleted(Player player) { StartRoutine(wait(player)); }
   void Started(Player player);
   void LoopPointReached(Player player);
   void OnFilmFailed(Player player, const std::string& error);
@@ -91,7 +88,6 @@ class MaskVideoManager : public MonoSingleton<MaskVideoManager> {
 
   bool _isAppBackgrounded = false, _isVideoPause = false;
   bool _isBeginAwaited = false, _isStartUntold = false, _isEndAwaited = false;
-  std::optional<double> _hiddenAt;  // where the present film stood, until it is ready again
   int _turn = 0;  // counts the changes of the present segment, so that what waits for an earlier one can end
 };
 

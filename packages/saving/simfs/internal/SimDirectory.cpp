@@ -319,11 +319,13 @@ void SimDirectory::ThrowsIfFileIsOpen(int index) const {
 
 void SimDirectory::ThrowsIfAnyIsOpen(int index) {
   ThrowsIfFileIsOpen(index);
-  if (!_entries[index].IsDirectory()) return;
-  const rt::Ref<SimDirectory> dir = LoadSubDirectory(index);
-  dir->TryInitialize();
-  for (int i = 0; i < dir->GetCount(); ++i)
-    if (!dir->_entries[i].IsFree()) dir->ThrowsIfAnyIsOpen(i);
+  if (_entries[index].IsDirectory()) LoadSubDirectory(index)->ThrowsIfAnyIsOpen();
+}
+
+void SimDirectory::ThrowsIfAnyIsOpen() {
+  TryInitialize();
+  for (int i = 0; i < GetCount(); ++i)
+    if (!_entries[i].IsFree()) ThrowsIfAnyIsOpen(i);
 }
 
 int SimDirectory::CreateEntry(Transaction& transaction, std::string_view name, InodeUsage usage, int blockCount) {
@@ -362,21 +364,23 @@ bool SimDirectory::TryDelete(Transaction& transaction, std::string_view name, Si
 }
 
 void SimDirectory::Clear(Transaction& transaction) {
+  ThrowsIfAnyIsOpen();
+  DeleteAll(transaction);
+}
+
+void SimDirectory::DeleteAll(Transaction& transaction) {
   TryInitialize();
-  for (int i = 0; i < GetCount(); ++i)
-    if (!_entries[i].IsFree()) ThrowsIfAnyIsOpen(i);
   for (bool directories : {true, false})
     for (int i = 0; i < GetCount(); ++i)
       if (!_entries[i].IsFree() && _entries[i].IsDirectory() == directories) Delete(transaction, i);
 }
 
 void SimDirectory::Delete(Transaction& transaction, int index) {
-  ThrowsIfFileIsOpen(index);
   int inode = GetInodeAt(index).globalIndex;
   transaction.ClaimChanges(*_fsMan);
   if (_entries[index].IsDirectory()) {
     rt::Ref<SimDirectory> dir = LoadSubDirectory(index);
-    dir->Clear(transaction);
+    dir->DeleteAll(transaction);
     UnloadSubDirectory(index);
     dir->_deleted = true;
   }

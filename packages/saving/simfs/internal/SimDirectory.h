@@ -59,8 +59,8 @@ class SimDirectory : public rt::Object {
   bool TryDeleteDirectory(Transaction& t, std::string_view name) { return TryDelete(t, name, SimFSType::Directory); }
   bool TryDeleteChild(Transaction& t, std::string_view name) { return TryDelete(t, name, SimFSType::Any); }
   void Clear(Transaction& transaction);
-  // Returns false when there is no such child, or when one of its kind has the target's name and must not be replaced. It
-  // refuses to move a directory into itself or onto one that holds it.
+  // Returns false when there is no such child, or when one of its kind has the target's name and must not be replaced.
+  // It refuses to move a directory into itself or onto one that holds it.
   bool TryMoveChild(Transaction& transaction, std::string_view name, SimDirectory& targetDir,
                     std::string_view targetName, bool overwrite, SimFSType kind = SimFSType::Any);
 
@@ -105,10 +105,13 @@ class SimDirectory : public rt::Object {
 
   void ThrowsIfNoRoomFor(std::string_view name) const;
   void ThrowsIfFileIsOpen(int index) const;
+  void ThrowsIfAnyIsOpen();           // below this directory
   void ThrowsIfAnyIsOpen(int index);  // the file, or one below the directory
   int CreateEntry(Transaction& transaction, std::string_view name, InodeUsage usage, int blockCount);
   int AddEntry(Transaction& transaction, std::string_view name, int inode, InodeUsage usage);
+  // Whoever calls these has seen to it that no file there is open.
   void Delete(Transaction& transaction, int index);
+  void DeleteAll(Transaction& transaction);
   void DeleteEntryInternal(Transaction& transaction, int index);
   void ThrowsIfMoveWouldLose(int index, const SimDirectory& targetDir, int replaced) const;
   void MoveEntry(Transaction& transaction, int index, SimDirectory& targetDir, std::string_view targetName);

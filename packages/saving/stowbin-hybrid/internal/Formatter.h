@@ -1,6 +1,7 @@
 #pragma once
 #include <memory>
 
+#include "saving/stowbin-hybrid/Marks.h"
 #include "saving/stowbin-hybrid/internal/Wire.h"
 
 namespace Stowbin::Internal {
@@ -54,5 +55,10 @@ std::unique_ptr<Formatter> MakeBoxFormatter(const rt::Type& type);
 std::unique_ptr<ClassFormatter> MakeRecordFormatter(const rt::Type& type);
 
 [[noreturn]] void FailWithoutForm(const rt::Type& type);
+
+// Whether the class itself carries the mark; those of its bases do not count.
+bool HasOwnMark(const rt::Type& type, const rt::Tag& tag);
+// The number that a mark has for its text. StowbinSerializationException for any other text, or one above `max`.
+int NumberOfMark(const rt::Type& type, std::string_view text, int max);
 
 }  // namespace Stowbin::Internal

@@ -5,7 +5,6 @@
 #include <unordered_map>
 
 #include "engine/core/Module.h"
-#include "saving/stowbin-hybrid/internal/OwnMarks.h"
 #include "saving/stowbin-hybrid/internal/UnionFormatter.h"
 
 namespace Stowbin::Internal {

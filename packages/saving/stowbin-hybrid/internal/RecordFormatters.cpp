@@ -1,5 +1,4 @@
 // Records, as structs and as objects.
-#include "saving/stowbin-hybrid/internal/OwnMarks.h"
 #include "saving/stowbin-hybrid/internal/RecordLayout.h"
 #include "saving/stowbin-hybrid/internal/Temporary.h"
 

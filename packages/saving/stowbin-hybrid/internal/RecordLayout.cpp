@@ -4,7 +4,6 @@
 #include <list>
 
 #include "saving/stowbin-hybrid/internal/FormatterRegistry.h"
-#include "saving/stowbin-hybrid/internal/OwnMarks.h"
 #include "saving/stowbin-hybrid/internal/Temporary.h"
 
 namespace Stowbin::Internal {

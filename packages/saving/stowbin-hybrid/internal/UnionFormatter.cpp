@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "saving/stowbin-hybrid/internal/FormatterRegistry.h"
-#include "saving/stowbin-hybrid/internal/OwnMarks.h"
 
 namespace Stowbin::Internal {
 

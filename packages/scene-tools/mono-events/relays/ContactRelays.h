@@ -8,58 +8,30 @@
 // Collisions in two dimensions are reached through Mono_Extensions alone.
 namespace Tovu::E3D::Events::Mono {
 
-class Mono_PhysicsCollision : public EventOwner<rt::Behaviour>, public rt::CollisionReceiver {
-  RT_OBJECT(Mono_PhysicsCollision)
-  MONO_RELAY(OnCollisionEnter, CollisionEnterEvent, rt::Collision)
-  MONO_RELAY(OnCollisionStay, CollisionStayEvent, rt::Collision)
-  MONO_RELAY(OnCollisionExit, CollisionExitEvent, rt::Collision)
-};
+// Declares those three for the calls of a receiver that begin with `On`. The names of their lists begin with `List`;
+// the error after destruction calls the last one's `stayWord`.
+#define MONO_CONTACT_RELAYS(Full, Ends, Lasting, Receiver, On, Contact, List, stayWord) \
+  class Full : public EventOwner<rt::Behaviour>, public Receiver {                      \
+    RT_OBJECT(Full)                                                                     \
+    MONO_RELAY(On##Enter, List##EnterEvent, Contact)                                    \
+    MONO_RELAY(On##Stay, List##StayEvent, Contact)                                      \
+    MONO_RELAY(On##Exit, List##ExitEvent, Contact)                                      \
+  };                                                                                    \
+  class Ends : public EventOwner<rt::Behaviour>, public Receiver {                      \
+    RT_OBJECT(Ends)                                                                     \
+    MONO_RELAY(On##Enter, List##EnterEvent, Contact)                                    \
+    MONO_RELAY(On##Exit, List##ExitEvent, Contact)                                      \
+  };                                                                                    \
+  class Lasting : public EventOwner<rt::Behaviour>, public Receiver {                   \
+    RT_OBJECT(Lasting)                                                                  \
+    MONO_RELAY_CALLED(On##Stay, List##StayEvent, stayWord, Contact)                     \
+  }
 
-class Mono_PhysicsCollisionEnterExit : public EventOwner<rt::Behaviour>, public rt::CollisionReceiver {
-  RT_OBJECT(Mono_PhysicsCollisionEnterExit)
-  MONO_RELAY(OnCollisionEnter, CollisionEnterEvent, rt::Collision)
-  MONO_RELAY(OnCollisionExit, CollisionExitEvent, rt::Collision)
-};
-
-class Mono_PhysicsCollisionStay : public EventOwner<rt::Behaviour>, public rt::CollisionReceiver {
-  RT_OBJECT(Mono_PhysicsCollisionStay)
-  MONO_RELAY(OnCollisionStay, CollisionStayEvent, rt::Collision)
-};
-
-class Mono_PhysicsTrigger : public EventOwner<rt::Behaviour>, public rt::TriggerReceiver {
-  RT_OBJECT(Mono_PhysicsTrigger)
-  MONO_RELAY(OnTriggerEnter, ColliderEnterEvent, rt::Collider)
-  MONO_RELAY(OnTriggerStay, ColliderStayEvent, rt::Collider)
-  MONO_RELAY(OnTriggerExit, ColliderExitEvent, rt::Collider)
-};
-
-class Mono_PhysicsTriggerEnterExit : public EventOwner<rt::Behaviour>, public rt::TriggerReceiver {
-  RT_OBJECT(Mono_PhysicsTriggerEnterExit)
-  MONO_RELAY(OnTriggerEnter, ColliderEnterEvent, rt::Collider)
-  MONO_RELAY(OnTriggerExit, ColliderExitEvent, rt::Collider)
-};
-
-class Mono_PhysicsTriggerStay : public EventOwner<rt::Behaviour>, public rt::TriggerReceiver {
-  RT_OBJECT(Mono_PhysicsTriggerStay)
-  MONO_RELAY(OnTriggerStay, ColliderStayEvent, rt::Collider)
-};
-
-class Mono_PhysicsTrigger2D : public EventOwner<rt::Behaviour>, public rt::TriggerReceiver2D {
-  RT_OBJECT(Mono_PhysicsTrigger2D)
-  MONO_RELAY(OnTriggerEnter, Collider2DEnterEvent, rt::Collider2D)
-  MONO_RELAY(OnTriggerStay, Collider2DStayEvent, rt::Collider2D)
-  MONO_RELAY(OnTriggerExit, Collider2DExitEvent, rt::Collider2D)
-};
-
-class Mono_PhysicsTriggerEnterExit2D : public EventOwner<rt::Behaviour>, public rt::TriggerReceiver2D {
-  RT_OBJECT(Mono_PhysicsTriggerEnterExit2D)
-  MONO_RELAY(OnTriggerEnter, Collider2DEnterEvent, rt::Collider2D)
-  MONO_RELAY(OnTriggerExit, Collider2DExitEvent, rt::Collider2D)
-};
-
-class Mono_PhysicsTriggerStay2D : public EventOwner<rt::Behaviour>, public rt::TriggerReceiver2D {
-  RT_OBJECT(Mono_PhysicsTriggerStay2D)
-  MONO_RELAY(OnTriggerStay, Collider2DStayEvent, rt::Collider2D)
-};
+MONO_CONTACT_RELAYS(Mono_PhysicsCollision, Mono_PhysicsCollisionEnterExit, Mono_PhysicsCollisionStay,
+                    rt::CollisionReceiver, OnCollision, rt::Collision, Collision, "CollisionStayEvent");
+MONO_CONTACT_RELAYS(Mono_PhysicsTrigger, Mono_PhysicsTriggerEnterExit, Mono_PhysicsTriggerStay, rt::TriggerReceiver,
+                    OnTrigger, rt::Collider, Collider, "ColliderStayEvent");
+MONO_CONTACT_RELAYS(Mono_PhysicsTrigger2D, Mono_PhysicsTriggerEnterExit2D, Mono_PhysicsTriggerStay2D,
+                    rt::TriggerReceiver2D, OnTrigger, rt::Collider2D, Collider2D, "Collider2DStayEvent");
 
 }  // namespace Tovu::E3D::Events::Mono

@@ -17,9 +17,7 @@
 
 namespace App::Main {
 
-using ::Kestrum::Nimbo::SubAppSys::FolderChange;
-using ::Kestrum::Nimbo::SubAppSys::SubAppMan;
-using ::Kestrum::Nimbo::SubAppSys::SubAppManUtil;
+using namespace ::Kestrum::Nimbo::SubAppSys;
 using ::ZQV::DL;
 
 namespace {

@@ -15,12 +15,7 @@
 
 namespace App::Main {
 
-using ::Kestrum::Nimbo::SubAppSys::CheckAccuracy;
-using ::Kestrum::Nimbo::SubAppSys::PreparedUpdate;
-using ::Kestrum::Nimbo::SubAppSys::SegmentsDownloadPolicy;
-using ::Kestrum::Nimbo::SubAppSys::SubAppMan;
-using ::Kestrum::Nimbo::SubAppSys::SubAppManUtil;
-using ::Kestrum::Nimbo::SubAppSys::SubAppStructInfo;
+using namespace ::Kestrum::Nimbo::SubAppSys;
 using ::ZQV::DL;
 
 static const std::string baseKey = "default";
@@ -57,8 +52,9 @@ rt::Task<Resources> SubAppMainPartDownloader::GetDownloadFiles(rt::CancelToken t
 }
 
 InstallPlan::Situation SubAppMainPartDownloader::GetSituation(FileHashes record, InstallPlan::Structure next) const {
-  return {_subAppModel,      _managementData, std::move(record), std::move(next), _lang,
-          ::ZQV::Sys::GetInfo()->GetLanguage(), IncludeAllSegments};
+  return {_subAppModel,      _managementData, std::move(record),
+          std::move(next),   _lang,           ::ZQV::Sys::GetInfo()->GetLanguage(),
+          IncludeAllSegments};
 }
 
 rt::Task<> SubAppMainPartDownloader::CheckArchives(std::vector<OpenedArchive> archives, rt::CancelToken token) {

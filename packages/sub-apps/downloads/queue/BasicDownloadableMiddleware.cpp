@@ -17,10 +17,6 @@ std::exception_ptr BasicDownloadableMiddleware::Downloadable(const Entry&) {
   return nullptr;
 }
 
-rt::Task<std::exception_ptr> BasicDownloadableMiddleware::DownloadableAsync(Entry, rt::CancelToken) {
-  throw rt::NotSupportedException("DownloadableAsync");
-}
-
 RT_CLASS(BasicDownloadableMiddleware, RT_BASES(Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloadableMiddleware));
 
 }  // namespace App::Main

@@ -7,9 +7,7 @@ namespace App::Main {
 class BasicDownloadableMiddleware : public rt::Object,
                                     public ::Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloadableMiddleware {
   RT_OBJECT(BasicDownloadableMiddleware)
-  bool IsAsyncOperation() const override { return false; }
   std::exception_ptr Downloadable(const Entry& entry) override;
-  rt::Task<std::exception_ptr> DownloadableAsync(Entry entry, rt::CancelToken token) override;
 };
 
 }  // namespace App::Main

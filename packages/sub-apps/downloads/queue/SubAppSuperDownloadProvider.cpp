@@ -10,8 +10,7 @@
 
 namespace App::Main {
 
-using ::Kestrum::Nimbo::SubAppSys::SubAppDownloadMode;
-using ::Kestrum::Nimbo::SubAppSys::SuperDownloadStrategy;
+using namespace ::Kestrum::Nimbo::SubAppSys;
 using ::ZQV::DL;
 
 namespace {

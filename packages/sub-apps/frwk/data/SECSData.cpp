@@ -111,7 +111,28 @@ void SECSData::Rest(bool forGood) {
   for (SECSDataItem& entry : entries) entry.FieldCache.clear();
 }
 
+rt::Box SSimpleData::GetValue(const std::string& key) {
+  if (!_inited) ReInit();
+  auto found = _cache.find(key);
+  return found == _cache.end() ? rt::Box() : found->second;
+}
+
+void SSimpleData::ReInit() {
+  _inited = true;
+  _cache = SECSDataItemField::ConvertAll(fields);
+}
+
+void SSimpleData::OnCreated() {
+  if (!_inited) ReInit();
+}
+
+// Values may refer to this very object.
+void SSimpleData::Rest(bool forGood) {
+  if (forGood) _cache.clear();
+}
+
 RT_CLASS(SECSDataItem, RT_FIELD(typeName), RT_FIELD(compName), RT_FIELD(fields));
 RT_CLASS(SECSData, RT_BASES(rt::Component), RT_FIELD(entries));
+RT_CLASS(SSimpleData, RT_BASES(rt::Component), RT_FIELD(fields));
 
 }  // namespace Ferrowick

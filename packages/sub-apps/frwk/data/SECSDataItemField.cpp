@@ -18,8 +18,10 @@ class Reader {
 
   template <class T>
   T Read(const std::string& text) const {
-    if constexpr (std::is_same_v<T, uint8_t>)
-      return ReadBool(text);
+    if constexpr (std::is_same_v<T, std::string>)
+      return text;
+    else if constexpr (std::is_same_v<T, bool> || std::is_same_v<T, uint8_t>)
+      return rt::ToLower(text) == "true" || text == "1";
     else if constexpr (std::is_same_v<T, rt::Color>)
       return ReadColor(text);
     else if constexpr (std::is_arithmetic_v<T>)
@@ -33,7 +35,6 @@ class Reader {
     for (const std::string& text : texts) result.push_back(Read<T>(text));
     return result;
   }
-  static bool ReadBool(const std::string& text) { return rt::ToLower(text) == "true" || text == "1"; }
 
  private:
   void Complain(const std::string& text) const {
@@ -86,48 +87,27 @@ class Reader {
   const std::string& _fieldName;
 };
 
+template <class T>
+rt::Box One(const SECSDataItemField& field) {
+  return Reader(field.fieldName).Read<T>(field.value);
+}
+template <class T>
+rt::Box All(const SECSDataItemField& field) {
+  return Reader(field.fieldName).ReadAll<T>(field.valueArr);
+}
+rt::Box Object(const SECSDataItemField& field) { return field.objRef; }
+rt::Box Objects(const SECSDataItemField& field) { return field.objRefArr; }
+
+// In the order of the types.
+constexpr rt::Box (*converters[])(const SECSDataItemField&) = {
+    &One<int>,         &One<float>,       &One<bool>,        &One<std::string>, &One<rt::Vector2>, &One<rt::Vector3>,
+    &One<rt::Vector4>, &Object,           &All<int>,         &All<float>,       &All<uint8_t>,     &All<std::string>,
+    &All<rt::Vector2>, &All<rt::Vector3>, &All<rt::Vector4>, &Objects,          &One<rt::Color>,   &All<rt::Color>};
+
 }  // namespace
 
 rt::Box SECSDataItemField::ConvertVal(const SECSDataItemField& field) {
-  Reader reader(field.fieldName);
-  switch (field.type) {
-    case FieldType::Int:
-      return reader.Read<int>(field.value);
-    case FieldType::Float:
-      return reader.Read<float>(field.value);
-    case FieldType::Bool:
-      return Reader::ReadBool(field.value);
-    case FieldType::String:
-      return field.value;
-    case FieldType::Vector2:
-      return reader.Read<rt::Vector2>(field.value);
-    case FieldType::Vector3:
-      return reader.Read<rt::Vector3>(field.value);
-    case FieldType::Vector4:
-      return reader.Read<rt::Vector4>(field.value);
-    case FieldType::Object:
-      return field.objRef;
-    case FieldType::IntArray:
-      return reader.ReadAll<int>(field.valueArr);
-    case FieldType::FloatArray:
-      return reader.ReadAll<float>(field.valueArr);
-    case FieldType::BoolArray:
-      return reader.ReadAll<uint8_t>(field.valueArr);
-    case FieldType::StringArray:
-      return field.valueArr;
-    case FieldType::Vector2Array:
-      return reader.ReadAll<rt::Vector2>(field.valueArr);
-    case FieldType::Vector3Array:
-      return reader.ReadAll<rt::Vector3>(field.valueArr);
-    case FieldType::Vector4Array:
-      return reader.ReadAll<rt::Vector4>(field.valueArr);
-    case FieldType::ObjectArray:
-      return field.objRefArr;
-    case FieldType::Color:
-      return reader.Read<rt::Color>(field.value);
-    case FieldType::ColorArray:
-      return reader.ReadAll<rt::Color>(field.valueArr);
-  }
+  if (size_t(field.type) < std::size(converters)) return converters[size_t(field.type)](field);
   throw rt::IndexOutOfRangeException("a field cannot be of type " + std::to_string(int(field.type)));
 }
 

@@ -25,30 +25,20 @@ class MonoEventHandler : public rt::Relay {
   RT_OBJECT(MonoEventHandler)
 };
 
-class MonoEventStart : public MonoEventHandler {
-  RT_OBJECT(MonoEventStart)
-  RT_RELAY(SimpleEvent, StartEvent, OnStarted)
-};
-
-class MonoEventUpdate : public MonoEventHandler {
-  RT_OBJECT(MonoEventUpdate)
-  RT_RELAY(SimpleEvent, UpdateEvent, OnFrame)
-};
-
-class MonoEventFixedUpdate : public MonoEventHandler {
-  RT_OBJECT(MonoEventFixedUpdate)
-  RT_RELAY(SimpleEvent, FixedUpdateEvent, OnPhysicsStep)
-};
-
-class MonoEventLateUpdate : public MonoEventHandler {
-  RT_OBJECT(MonoEventLateUpdate)
-  RT_RELAY(SimpleEvent, LateUpdateEvent, OnLateFrame)
-};
-
-class MonoEventOnDestroy : public MonoEventHandler {
-  RT_OBJECT(MonoEventOnDestroy)
-  RT_RELAY(SimpleEvent, OnDestroyEvent, OnDestroyed)
-};
+#define FRWK_MONO_EVENTS(X)                                \
+  X(MonoEventStart, StartEvent, OnStarted)                 \
+  X(MonoEventUpdate, UpdateEvent, OnFrame)                 \
+  X(MonoEventFixedUpdate, FixedUpdateEvent, OnPhysicsStep) \
+  X(MonoEventLateUpdate, LateUpdateEvent, OnLateFrame)     \
+  X(MonoEventOnDestroy, OnDestroyEvent, OnDestroyed)       \
+  X(MonoEventOnGUI, OnGUIEvent, OnImmediateGui)
+#define ONE_CALL(Class, Event, Call)      \
+  class Class : public MonoEventHandler { \
+    RT_OBJECT(Class)                      \
+    RT_RELAY(SimpleEvent, Event, Call)    \
+  };
+FRWK_MONO_EVENTS(ONE_CALL)
+#undef ONE_CALL
 
 class MonoEventOnEnableDisable : public MonoEventHandler {
   RT_OBJECT(MonoEventOnEnableDisable)
@@ -60,11 +50,6 @@ class MonoEventOnEnableDisable : public MonoEventHandler {
 class MonoEventOnPause : public MonoEventHandler {
   RT_OBJECT(MonoEventOnPause)
   RT_RELAY(SimpleEvent1, OnPauseEvent, OnPaused, bool)
-};
-
-class MonoEventOnGUI : public MonoEventHandler {
-  RT_OBJECT(MonoEventOnGUI)
-  RT_RELAY(SimpleEvent, OnGUIEvent, OnImmediateGui)
 };
 
 // Editors send these messages while they draw their marks for an object.
@@ -125,24 +110,25 @@ class MonoEventDrag : public MonoEventHandler,
     RT_RELAY(SimpleEvent1, Event, Call, const rt::Ref<rt::Data>&) \
   };
 
-ONE_MOMENT(MonoEventParticleCollisionEvent, IParticleListener, OnParticleCollisionEvent, OnParticleHit, SceneObject)
 ALL_MOMENTS(MonoEventPhysicsCollision, CollisionReceiver, OnCollision, Collision)
-ONE_MOMENT(MonoEventPhysicsCollisionEnter, CollisionReceiver, OnCollisionEnterEvent, OnCollisionEnter, Collision)
-ONE_MOMENT(MonoEventPhysicsCollisionStay, CollisionReceiver, OnCollisionStayEvent, OnCollisionStay, Collision)
-ONE_MOMENT(MonoEventPhysicsCollisionExit, CollisionReceiver, OnCollisionExitEvent, OnCollisionExit, Collision)
 ALL_MOMENTS(MonoEventPhysicsTrigger, TriggerReceiver, OnTrigger, Collider)
-ONE_MOMENT(MonoEventPhysicsTriggerEnter, TriggerReceiver, OnTriggerEnterEvent, OnTriggerEnter, Collider)
-ONE_MOMENT(MonoEventPhysicsTriggerStay, TriggerReceiver, OnTriggerStayEvent, OnTriggerStay, Collider)
-ONE_MOMENT(MonoEventPhysicsTriggerExit, TriggerReceiver, OnTriggerExitEvent, OnTriggerExit, Collider)
 ALL_MOMENTS(MonoEventPhysicsCollision2D, CollisionReceiver2D, OnCollision, Collision2D, 2D)
-ONE_MOMENT(MonoEventPhysicsCollisionEnter2D, CollisionReceiver2D, OnCollisionEnter2DEvent, OnCollisionEnter,
-           Collision2D)
-ONE_MOMENT(MonoEventPhysicsCollisionStay2D, CollisionReceiver2D, OnCollisionStay2DEvent, OnCollisionStay, Collision2D)
-ONE_MOMENT(MonoEventPhysicsCollisionExit2D, CollisionReceiver2D, OnCollisionExit2DEvent, OnCollisionExit, Collision2D)
 ALL_MOMENTS(MonoEventPhysicsTrigger2D, TriggerReceiver2D, OnTrigger, Collider2D, 2D)
-ONE_MOMENT(MonoEventPhysicsTriggerEnter2D, TriggerReceiver2D, OnTriggerEnter2DEvent, OnTriggerEnter, Collider2D)
-ONE_MOMENT(MonoEventPhysicsTriggerStay2D, TriggerReceiver2D, OnTriggerStay2DEvent, OnTriggerStay, Collider2D)
-ONE_MOMENT(MonoEventPhysicsTriggerExit2D, TriggerReceiver2D, OnTriggerExit2DEvent, OnTriggerExit, Collider2D)
+#define FRWK_CONTACT_EVENTS(X)                                                                                     \
+  X(MonoEventParticleCollisionEvent, IParticleListener, OnParticleCollisionEvent, OnParticleHit, SceneObject)      \
+  X(MonoEventPhysicsCollisionEnter, CollisionReceiver, OnCollisionEnterEvent, OnCollisionEnter, Collision)         \
+  X(MonoEventPhysicsCollisionStay, CollisionReceiver, OnCollisionStayEvent, OnCollisionStay, Collision)            \
+  X(MonoEventPhysicsCollisionExit, CollisionReceiver, OnCollisionExitEvent, OnCollisionExit, Collision)            \
+  X(MonoEventPhysicsTriggerEnter, TriggerReceiver, OnTriggerEnterEvent, OnTriggerEnter, Collider)                  \
+  X(MonoEventPhysicsTriggerStay, TriggerReceiver, OnTriggerStayEvent, OnTriggerStay, Collider)                     \
+  X(MonoEventPhysicsTriggerExit, TriggerReceiver, OnTriggerExitEvent, OnTriggerExit, Collider)                     \
+  X(MonoEventPhysicsCollisionEnter2D, CollisionReceiver2D, OnCollisionEnter2DEvent, OnCollisionEnter, Collision2D) \
+  X(MonoEventPhysicsCollisionStay2D, CollisionReceiver2D, OnCollisionStay2DEvent, OnCollisionStay, Collision2D)    \
+  X(MonoEventPhysicsCollisionExit2D, CollisionReceiver2D, OnCollisionExit2DEvent, OnCollisionExit, Collision2D)    \
+  X(MonoEventPhysicsTriggerEnter2D, TriggerReceiver2D, OnTriggerEnter2DEvent, OnTriggerEnter, Collider2D)          \
+  X(MonoEventPhysicsTriggerStay2D, TriggerReceiver2D, OnTriggerStay2DEvent, OnTriggerStay, Collider2D)             \
+  X(MonoEventPhysicsTriggerExit2D, TriggerReceiver2D, OnTriggerExit2DEvent, OnTriggerExit, Collider2D)
+FRWK_CONTACT_EVENTS(ONE_MOMENT)
 #undef ALL_MOMENTS
 #undef ONE_MOMENT
 

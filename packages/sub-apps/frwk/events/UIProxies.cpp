@@ -6,23 +6,6 @@
 namespace Ferrowick::UIProxies {
 namespace {
 
-enum class CallForm { Pointer, Base, Dynamic };
-
-CallForm FormOf(UIEventName name) {
-  switch (name) {
-    case UIEventName::Cancel:
-    case UIEventName::Desecelct:
-    case UIEventName::Select:
-    case UIEventName::Submit:
-    case UIEventName::UpdateSelected:
-      return CallForm::Base;
-    case UIEventName::Move:
-      return CallForm::Dynamic;
-    default:
-      return CallForm::Pointer;
-  }
-}
-
 template <class Data>
 bool TryCall(const AnyDelegate& handler, const rt::Box& eventData) {
   if (auto* action = handler.As<void(const rt::Ref<Data>&)>())
@@ -34,37 +17,29 @@ bool TryCall(const AnyDelegate& handler, const rt::Box& eventData) {
   return true;
 }
 
-void Call(CallForm form, const AnyDelegate& handler, const rt::Box& eventData) {
-  // What takes the plain data takes that of a pointer too.
-  if (form == CallForm::Pointer && TryCall<rt::PointerEventData>(handler, eventData)) return;
-  if (!TryCall<rt::BaseEventData>(handler, eventData))
-    throw rt::InvalidCastException("the handler does not take the data of the event");
+// What takes the plain data takes that of a pointer too.
+template <class Data>
+void Call(const AnyDelegate& handler, std::span<rt::Box> args) {
+  rt::Guarded([&] {
+    if (!TryCall<Data>(handler, args[0]) && !TryCall<rt::BaseEventData>(handler, args[0]))
+      throw rt::InvalidCastException("the handler does not take the data of the event");
+  });
+}
+template <>
+void Call<rt::AxisEventData>(const AnyDelegate& handler, std::span<rt::Box> args) {
+  handler.DynamicInvoke(args);
 }
 
 template <class Proxy>
 rt::Ref<UIProxyBase> Add(rt::SceneObject& object) {
   return object.AddComponent<Proxy>();
 }
-// In the order of the names.
-constexpr rt::Ref<UIProxyBase> (*makers[])(rt::SceneObject&) = {
-    &Add<UIProxyBeginDrag>,
-    &Add<UIProxyCancel>,
-    &Add<UIProxyDeselect>,
-    &Add<UIProxyDrag>,
-    &Add<UIProxyDrop>,
-    &Add<UIProxyEndDrag>,
-    &Add<UIProxyInitializePotentialDrag>,
-    &Add<UIProxyMove>,
-    &Add<UIProxyPointerClick>,
-    &Add<UIProxyPointerDown>,
-    &Add<UIProxyPointerEnter>,
-    &Add<UIProxyPointerExit>,
-    &Add<UIProxyPointerUp>,
-    &Add<UIProxyScroll>,
-    &Add<UIProxySelect>,
-    &Add<UIProxySubmit>,
-    &Add<UIProxyUpdateSelected>,
-};
+
+#define FRWK_UI_EVENT(Event, Name, Data) {&Add<UIProxy##Event>, &Call<rt::Data>},
+constexpr struct {
+  rt::Ref<UIProxyBase> (*add)(rt::SceneObject&);
+  void (*call)(const AnyDelegate& handler, std::span<rt::Box> args);
+} events[] = {FRWK_UI_EVENTS(FRWK_UI_EVENT)};
 
 }  // namespace
 
@@ -102,46 +77,22 @@ void UIEventHandleManager::UnRegisterEvent(UIEventName name, const AnyDelegate& 
 }
 
 void UIEventHandleManager::AddUIProxyComponent(UIEventName name) {
-  if (size_t(name) < std::size(makers)) makers[size_t(name)](*GetSceneObject())->Init(rt::Ref(this));
+  if (size_t(name) < std::size(events)) events[size_t(name)].add(*GetSceneObject())->Init(rt::Ref(this));
 }
 
 void UIEventHandleManager::Trigger(UIEventName name, std::span<rt::Box> args) {
   auto found = handlerDict.find(name);
   if (found == handlerDict.end()) return;
-  std::vector<AnyDelegate> handlers = found->second;
-  CallForm form = FormOf(name);
-  for (const AnyDelegate& handler : handlers) {
-    if (form == CallForm::Dynamic) {
-      handler.DynamicInvoke(args);
-      continue;
-    }
-    rt::Guarded([&] { Call(form, handler, args[0]); });
-  }
+  for (const AnyDelegate& handler : std::vector(found->second)) events[size_t(name)].call(handler, args);
 }
 
 void UIProxyBase::Trigger(rt::Box eventData) {
   if (auto manager = _manager.Lock()) manager->Trigger(GetEventName(), std::span(&eventData, 1));
 }
 
-#define FRWK_UI_PROXY(Event) RT_CLASS(UIProxy##Event, RT_BASES(UIProxyBase, rt::I##Event##Handler))
 RT_CLASS(UIEventHandleManager, RT_BASES(rt::Component));
 RT_CLASS(UIProxyBase, RT_BASES(rt::Component));
-FRWK_UI_PROXY(BeginDrag);
-FRWK_UI_PROXY(Cancel);
-FRWK_UI_PROXY(Deselect);
-FRWK_UI_PROXY(Drag);
-FRWK_UI_PROXY(Drop);
-FRWK_UI_PROXY(EndDrag);
-FRWK_UI_PROXY(InitializePotentialDrag);
-FRWK_UI_PROXY(Move);
-FRWK_UI_PROXY(PointerClick);
-FRWK_UI_PROXY(PointerDown);
-FRWK_UI_PROXY(PointerEnter);
-FRWK_UI_PROXY(PointerExit);
-FRWK_UI_PROXY(PointerUp);
-FRWK_UI_PROXY(Scroll);
-FRWK_UI_PROXY(Select);
-FRWK_UI_PROXY(Submit);
-FRWK_UI_PROXY(UpdateSelected);
+#define FRWK_UI_PROXY(Event, Name, Data) RT_CLASS(UIProxy##Event, RT_BASES(UIProxyBase, rt::I##Event##Handler));
+FRWK_UI_EVENTS(FRWK_UI_PROXY)
 
 }  // namespace Ferrowick::UIProxies

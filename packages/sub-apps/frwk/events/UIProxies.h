@@ -83,29 +83,33 @@ class UIProxyBase : public rt::Component {
   rt::WeakRef<UIEventHandleManager> _manager;
 };
 
+// Each kind of event: the name of its proxy, its own, and the data that comes with it. In the order of the names.
+#define FRWK_UI_EVENTS(X)                                                \
+  X(BeginDrag, BeginDrag, PointerEventData)                              \
+  X(Cancel, Cancel, BaseEventData)                                       \
+  X(Deselect, Desecelct, BaseEventData)                                  \
+  X(Drag, Drag, PointerEventData)                                        \
+  X(Drop, Drop, PointerEventData)                                        \
+  X(EndDrag, EndDrag, PointerEventData)                                  \
+  X(InitializePotentialDrag, InitiailizePotentialDrag, PointerEventData) \
+  X(Move, Move, AxisEventData)                                           \
+  X(PointerClick, PointerClick, PointerEventData)                        \
+  X(PointerDown, PointerDown, PointerEventData)                          \
+  X(PointerEnter, PointerEnter, PointerEventData)                        \
+  X(PointerExit, PointerExit, PointerEventData)                          \
+  X(PointerUp, PointerUp, PointerEventData)                              \
+  X(Scroll, Scroll, PointerEventData)                                    \
+  X(Select, Select, BaseEventData)                                       \
+  X(Submit, Submit, BaseEventData)                                       \
+  X(UpdateSelected, UpdateSelected, BaseEventData)
+
 #define FRWK_UI_PROXY(Event, Name, Data)                                                \
   class UIProxy##Event : public UIProxyBase, public rt::I##Event##Handler {             \
     RT_OBJECT(UIProxy##Event)                                                           \
     UIEventName GetEventName() const override { return UIEventName::Name; }             \
     void On##Event(const rt::Ref<rt::Data>& eventData) override { Trigger(eventData); } \
   };
-FRWK_UI_PROXY(BeginDrag, BeginDrag, PointerEventData)
-FRWK_UI_PROXY(Cancel, Cancel, BaseEventData)
-FRWK_UI_PROXY(Deselect, Desecelct, BaseEventData)
-FRWK_UI_PROXY(Drag, Drag, PointerEventData)
-FRWK_UI_PROXY(Drop, Drop, PointerEventData)
-FRWK_UI_PROXY(EndDrag, EndDrag, PointerEventData)
-FRWK_UI_PROXY(InitializePotentialDrag, InitiailizePotentialDrag, PointerEventData)
-FRWK_UI_PROXY(Move, Move, AxisEventData)
-FRWK_UI_PROXY(PointerClick, PointerClick, PointerEventData)
-FRWK_UI_PROXY(PointerDown, PointerDown, PointerEventData)
-FRWK_UI_PROXY(PointerEnter, PointerEnter, PointerEventData)
-FRWK_UI_PROXY(PointerExit, PointerExit, PointerEventData)
-FRWK_UI_PROXY(PointerUp, PointerUp, PointerEventData)
-FRWK_UI_PROXY(Scroll, Scroll, PointerEventData)
-FRWK_UI_PROXY(Select, Select, BaseEventData)
-FRWK_UI_PROXY(Submit, Submit, BaseEventData)
-FRWK_UI_PROXY(UpdateSelected, UpdateSelected, BaseEventData)
+FRWK_UI_EVENTS(FRWK_UI_PROXY)
 #undef FRWK_UI_PROXY
 
 }  // namespace Ferrowick::UIProxies

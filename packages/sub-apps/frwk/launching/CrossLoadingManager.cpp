@@ -1,13 +1,14 @@
 #include "sub-apps/frwk/launching/CrossLoadingManager.h"
 
+#include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "services/zqv/log/Log.h"
-#include "sub-apps/script-engine/IHotfixDomain.h"
+#include "sub-apps/script-engine/DomainManager.h"
 
 namespace Ferrowick {
 
-using Kestrum::Nimbo::ScriptEngine::IHotfixDomains;
+using Kestrum::Nimbo::ScriptEngine::DomainManager;
 using Kestrum::Zaziv::Core3D::AppCfg3D;
 
 ZQV::Scene::Animation CrossLoadingManager::_curAnim;
@@ -22,10 +23,19 @@ void CrossLoadingManager::Initialize(ZQV::Scene::Animation defaultAnim) {
 }
 
 ZQV::Scene::Animation CrossLoadingManager::MakeDaemonAnimation() {
-  auto domains = IHotfixDomains::Current;
-  auto domain = domains.IsNull() ? nullptr : domains->GetDamonDomain(AppCfg3D::Default->GetAppId());
+  auto domain = DomainManager::GetDamonDomain(AppCfg3D::Default->GetAppId());
   const rt::Type* type = domain.IsNull() ? nullptr : domain->GetType("CrossLoading.LoadingAnimation");
   return type ? rt::Cast<ZQV::Scene::ISwitchSceneAnimation>(domain->CreateInstance(*type)) : nullptr;
+}
+
+rt::Task<> DaemonAssembly::TryLoadAssemblyAsync() {
+  auto domain = co_await DomainManager::LoadDaemonAsync(AppCfg3D::Default->GetAppId());
+  if (!domain.IsNull()) ZQV::Log::Info("DaemonAssembly加载完毕");
+}
+
+rt::Task<> DaemonAssembly::ClearEverything() {
+  co_await DomainManager::UnloadDaemon(AppCfg3D::Default->GetAppId());
+  rt::Log("DaemonAssembly ClearEverything");
 }
 
 static const rt::StateReset reset(rt::Until::ProcessEnds, &CrossLoadingManager::ClearEverything);

@@ -13,18 +13,6 @@ const rt::Tag MatchFullPath{"MatchFullPath"};
 
 namespace {
 
-namespace SubAppSys = Kestrum::Nimbo::SubAppSys;
-
-class Launcher : public rt::Object, public SubAppSys::ISceneLauncher {
-  RT_LOCAL_OBJECT(Launcher, SubAppSys::ISceneLauncher)
-  rt::Ref<SubAppSys::ILaunchedScene> TryLaunch(const std::string& sceneName) override {
-    return FRWKSceneLauncher::TryLaunch(sceneName);
-  }
-  void PrepareSwitchScene() override { SWorld::PrepareSwitchScene(); }
-  void EndScenes() override { SWorld::SwitchScene(); }
-  void UnloadAllScenes() override { SWorld::UnloadAllScenes(); }
-};
-
 std::string WithoutExtension(std::string_view name) { return rt::Replace(name, rt::FolderScenes::kExtension, ""); }
 
 // The name is the end of a path, or its last part but for the file's extension.
@@ -95,9 +83,6 @@ void FRWKSceneLauncher::ClearEverything() {
   m_AssemblyRefs.clear();
   LaunchInfos.clear();
 }
-
-void FRWKSceneLauncher::Install() { SubAppSys::ISceneLauncher::Current = rt::New<Launcher>(); }
-void FRWKSceneLauncher::Uninstall() { SubAppSys::ISceneLauncher::Current = nullptr; }
 
 static const rt::StateReset reset(rt::Until::ProcessEnds, &FRWKSceneLauncher::ClearEverything);
 

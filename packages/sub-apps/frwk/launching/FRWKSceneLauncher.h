@@ -1,6 +1,6 @@
 #pragma once
 #include "sub-apps/frwk/world/SScene.h"
-#include "sub-apps/script-engine/IHotfixDomain.h"
+#include "sub-apps/script-engine/HotfixDomain.h"
 
 namespace Ferrowick {
 
@@ -19,7 +19,7 @@ struct SceneLaunchInfo {
 // Knows the scene classes that running games have registered, and starts them by the names of loaded scenes.
 class FRWKSceneLauncher {
  public:
-  using Domain = rt::Ref<Kestrum::Nimbo::ScriptEngine::IHotfixDomain>;
+  using Domain = rt::Ref<Kestrum::Nimbo::ScriptEngine::HotfixDomain>;
 
   // An address is registered once per game; what comes later is refused with an error in the log.
   static void AddLaunchInfo(const Domain& domain, const std::string& address, const rt::Type* type);
@@ -30,10 +30,6 @@ class FRWKSceneLauncher {
   static void ClearEverything();
 
   static const rt::OrderedMap<std::string, std::vector<SceneLaunchInfo>>& GetLaunchInfos() { return LaunchInfos; }
-
-  // Answers the sub-app system from now on.
-  static void Install();
-  static void Uninstall();
 
  private:
   static rt::Ref<SScene> Launch(const std::string& fullName, const SceneLaunchInfo& info);

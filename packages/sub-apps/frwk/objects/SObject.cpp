@@ -2,9 +2,15 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
+#include "sub-apps/frwk/objects/Owner.h"
 #include "sub-apps/frwk/objects/SECSLimiter.h"
 
 namespace Ferrowick {
+
+Owner::Owner(rt::Ref<rt::Object> object) : _object(std::move(object)) {
+  _destroyable = rt::Cast<Kestrum::Brio::IDestroyable>(_object).Get();
+  if (!_destroyable) _sObject = rt::Cast<ISObject>(_object).Get();
+}
 
 SObject::SObject() : __instanceId__(SECSLimiter::GetInstanceID()) {}
 

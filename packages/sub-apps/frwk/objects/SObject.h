@@ -1,4 +1,6 @@
 #pragma once
+#include <functional>
+
 #include "sub-apps/frwk/objects/ISObject.h"
 
 namespace Ferrowick {
@@ -36,6 +38,12 @@ class SObject : public rt::Object, public virtual ISObject {
  private:
   bool _destroyed = false;
 };
+
+// Returns what `get` returns for the owner. Returns null without an owner.
+template <class T, class Get>
+auto FromOwner(const rt::Ref<T>& owner, Get get) {
+  return owner.IsNull() ? nullptr : std::invoke(get, *owner);
+}
 
 // Asks a constructor not to put the new object into the current scene.
 struct Unplaced {};

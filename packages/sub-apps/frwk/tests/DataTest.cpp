@@ -1,8 +1,7 @@
 #include "engine/core/Describe.h"
 #include "engine/math/Color.h"
-#include "sub-apps/frwk/data/RegisterObject.h"
+#include "sub-apps/frwk/data/FRWKObjectRegistry.h"
 #include "sub-apps/frwk/data/SECSData.h"
-#include "sub-apps/frwk/data/SSimpleData.h"
 #include "sub-apps/frwk/tests/Things.h"
 #include "tests/support/LogCapture.h"
 

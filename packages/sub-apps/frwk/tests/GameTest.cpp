@@ -9,18 +9,18 @@ namespace frwk_tests {
 TEST_F(Runtime, GamesLeaveNothingInIt) {
   std::vector<uint8_t> image = ReadGame("lamps");
   for (int round = 0; round < 2; ++round) {
-    auto domain = New<GameCode>();
-    domain->assembly = rt::ModuleLoader::Load(image);
-    domain->fullName = domain->assembly->GetFullName();
-    FRWKSceneLauncher::AddLaunchInfo(domain, "street", domain->assembly->FindType("Hotfix_lamps.Street"));
+    Ref<rt::Module> code = rt::ModuleLoader::Load(image);
+    auto domain = New<Kestrum::Nimbo::ScriptEngine::HotfixDomain>("lamps", "hotfix", code, true);
+    FRWKSceneLauncher::AddLaunchInfo(domain, "street", domain->GetType("Hotfix_lamps.Street"));
     EXPECT_FALSE(FRWKSceneLauncher::TryLaunch("Scenes/Street").IsNull());
     loop.Pass(1.5);
     EXPECT_TRUE(log.Contains("lit: red"));
     SWorld::SwitchScene();
     EXPECT_TRUE(log.Contains("the lamp had its frames"));
 
-    FRWKSceneLauncher::Clear(domain->fullName);
-    auto report = rt::ModuleLoader::Unload(std::exchange(domain->assembly, nullptr));
+    FRWKSceneLauncher::Clear(domain->GetAssemblyFullName());
+    domain->PostDispose();
+    auto report = rt::ModuleLoader::Unload(std::exchange(code, nullptr));
     EXPECT_EQ(report->holders, Lines{});
     EXPECT_TRUE(report->succeeded);
     log.Clear();

@@ -2,7 +2,6 @@
 #include "services/zqv/res/Res.h"
 #include "services/zqv/scene/ISubApps.h"
 #include "sub-apps/frwk/launching/CrossLoadingManager.h"
-#include "sub-apps/frwk/launching/DaemonAssembly.h"
 #include "sub-apps/frwk/launching/SSceneHelper.h"
 #include "sub-apps/frwk/tests/Things.h"
 
@@ -20,7 +19,27 @@ class LoadingAnimation : public rt::Object, public ZQV::Scene::ISwitchSceneAnima
 
 namespace frwk_tests {
 
+using Kestrum::Nimbo::ScriptEngine::HotfixDomain;
+using Kestrum::Nimbo::ScriptEngine::IScriptEngine;
+using Kestrum::Nimbo::ScriptEngine::IScriptEngineAgent;
 using ZQV::Scene;
+
+class Engine : public rt::Object, public IScriptEngine, public IScriptEngineAgent {
+  RT_LOCAL_OBJECT(Engine, IScriptEngine, IScriptEngineAgent)
+  Ref<IScriptEngineAgent> GetAgent() const override { return const_cast<Engine*>(this); }
+  rt::Task<Ref<HotfixDomain>> LoadDomainAsync(std::string appId, std::string alias) override {
+    calls.push_back("load " + appId + "/" + alias);
+    co_return New<GameCode>(appId, alias);
+  }
+  rt::Task<> UnloadDomainAsync(Ref<HotfixDomain> domain) override {
+    calls.push_back("unload " + domain->GetAppId() + "/" + domain->GetAlias());
+    co_return;
+  }
+  rt::Task<std::vector<uint8_t>> LoadDllBytes(std::string, std::string) override { co_return {}; }
+  rt::Task<> OnDomainLoaded(Ref<HotfixDomain>) override { co_return; }
+  rt::Task<> OnUnloadDomainBefore(Ref<HotfixDomain>) override { co_return; }
+  rt::Task<> OnUnloadDomainCompleted(Ref<HotfixDomain>) override { co_return; }
+};
 
 TEST_F(RunningApp, ItsResidentCodeBringsTheAnimationBetweenScenes) {
   auto given = New<CrossLoading::LoadingAnimation>();
@@ -31,6 +50,7 @@ TEST_F(RunningApp, ItsResidentCodeBringsTheAnimationBetweenScenes) {
   EXPECT_EQ(CrossLoadingManager::GetCurrentSwitchAnimation(), given);
   EXPECT_EQ(Scene::GetDefaultSwitchSceneAnimation(), standard);
 
+  DomainManager::StartEngine(New<Engine>());
   loop.Run(DaemonAssembly::TryLoadAssemblyAsync());
   CrossLoadingManager::Initialize(given);
   auto own = CrossLoadingManager::GetCurrentSwitchAnimation();
@@ -39,7 +59,7 @@ TEST_F(RunningApp, ItsResidentCodeBringsTheAnimationBetweenScenes) {
   EXPECT_EQ(Scene::GetDefaultSwitchSceneAnimation(), own);
   CrossLoadingManager::ClearEverything();
   loop.Run(DaemonAssembly::ClearEverything());
-  EXPECT_EQ(Take(), (Lines{"load game", "unload game"}));
+  EXPECT_EQ(Take(), (Lines{"load game/daemon", "unload game/daemon"}));
 }
 
 // A loaded scene, and what loads it.
@@ -88,7 +108,8 @@ TEST_F(RunningApp, LoadsSubScenesTogetherWithTheirScenes) {
   EXPECT_THROW(loop.Run(SSceneHelper::EasyLaunchSubScene<Garden>("scenes/garden")), rt::ArgumentException);
   // The child has come from the app's first game to this one.
   auto subApps = New<SubApps>();
-  subApps->appId = domains->game->appId = "guest";
+  subApps->appId = "guest";
+  DomainManager::RegisterDomain(New<GameCode>("guest"));
   ZQV::Impl::Scene::ISubApps::Current = subApps;
   // One that fails does not keep the next away.
   EXPECT_THROW(loop.Run(SSceneHelper::EasyLaunchSubScene<Garden>("scenes/moon")), rt::IOException);

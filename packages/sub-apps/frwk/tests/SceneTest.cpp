@@ -5,8 +5,6 @@
 
 namespace frwk_tests {
 
-using Kestrum::Nimbo::SubAppSys::ISceneLauncher;
-
 class Scenes : public RunningApp {
  protected:
   Lines Milestones() {
@@ -61,7 +59,7 @@ TEST_F(Scenes, TakeAlongWhatIsTheirsWhenTheirOwnEndFails) {
 }
 
 TEST_F(Scenes, UndeadOnesOutliveSwitches) {
-  auto undead = rt::Cast<UndeadScene>(SWorld::InitializeUndeadScene(domains->game));
+  auto undead = rt::Cast<UndeadScene>(SWorld::InitializeUndeadScene(game));
   auto guest = New<SignalMan>(Root());
   undead->FinalCleanup->AddObject(guest);
   SWorld::SwitchScene("game", New<Hall>());
@@ -69,7 +67,7 @@ TEST_F(Scenes, UndeadOnesOutliveSwitches) {
   EXPECT_FALSE(undead->GetDestroyed());
   EXPECT_EQ(SWorld::GetUndeadScenes().size(), 1u);
 
-  SWorld::InitializeUndeadScene(domains->game);
+  SWorld::InitializeUndeadScene(game);
   EXPECT_TRUE(log.Contains("热更程序中不允许存在多个UndeadScene!"));
   SWorld::UnloadUndeadScene(undead);
   EXPECT_TRUE(guest->GetDestroyed());
@@ -77,7 +75,7 @@ TEST_F(Scenes, UndeadOnesOutliveSwitches) {
   SWorld::GetUndeadScenes()[0]->Dispose();
   SWorld::PrepareSwitchScene();
   EXPECT_TRUE(SWorld::GetUndeadScenes().empty());
-  SWorld::InitializeUndeadScene(domains->game);
+  SWorld::InitializeUndeadScene(game);
   SWorld::UnloadAllScenes();
   EXPECT_TRUE(SWorld::GetUndeadScenes().empty());
 }
@@ -106,7 +104,7 @@ TEST_F(Scenes, RunOneSubSceneBesideTheCurrentOne) {
 
   EXPECT_THROW(SSubScene::Launch("frwk_tests.Cellar"), rt::NullReferenceException);
   EXPECT_THROW(SSubScene::Launch("frwk_tests.Probe"), rt::Exception);
-  domains->game->state = GameCode::State::Created;
+  game->SetState(Kestrum::Nimbo::ScriptEngine::DomainState::Created);
   try {
     SSubScene::Launch<Attic>();
     FAIL();
@@ -153,10 +151,9 @@ TEST_F(Scenes, AreReadyByThemselvesOrWhenTheySaySo) {
 }
 
 TEST_F(Scenes, AreLaunchedByTheNamesOfLoadedScenes) {
-  Ref<ISceneLauncher> scenes = ISceneLauncher::Current;
-  FRWKSceneLauncher::AddLaunchInfo(domains->game, "hall", &Hall::StaticType());
-  FRWKSceneLauncher::AddLaunchInfo(domains->game, "Town/Hall.scene", &Garden::StaticType());
-  FRWKSceneLauncher::AddLaunchInfo(domains->game, "HALL", &Attic::StaticType());
+  FRWKSceneLauncher::AddLaunchInfo(game, "hall", &Hall::StaticType());
+  FRWKSceneLauncher::AddLaunchInfo(game, "Town/Hall.scene", &Garden::StaticType());
+  FRWKSceneLauncher::AddLaunchInfo(game, "HALL", &Attic::StaticType());
   EXPECT_EQ(Errors().back(), "[AddLaunchInfo] 程序集Hotfix_game已存在场景HALL，无法重复添加！");
   struct {
     const char* name;
@@ -170,20 +167,19 @@ TEST_F(Scenes, AreLaunchedByTheNamesOfLoadedScenes) {
       {"attic", ""},
   };
   for (auto& [name, launched] : cases) {
-    auto scene = scenes->TryLaunch(name);
-    EXPECT_EQ(scene.IsNull() ? "" : scene->AsObject().GetType().GetName(), launched) << name;
-    if (!scene.IsNull()) EXPECT_EQ(&SWorld::GetCurrentScene()->AsObject(), &scene->AsObject());
+    auto scene = FRWKSceneLauncher::TryLaunch(name);
+    EXPECT_EQ(scene.IsNull() ? "" : scene->GetType().GetName(), launched) << name;
+    if (!scene.IsNull()) EXPECT_EQ(SWorld::GetCurrentScene(), scene);
   }
 
-  auto other = New<GameCode>();
-  other->fullName = "Hotfix_other";
+  auto other = New<GameCode>("game", "other", "Hotfix_other");
   other->assembly = nullptr;
   FRWKSceneLauncher::AddLaunchInfo(other, "cellar", &Hall::StaticType());
-  FRWKSceneLauncher::AddLaunchInfo(domains->game, "probe", &Probe::StaticType());
-  EXPECT_THROW(scenes->TryLaunch("cellar"), rt::Exception);
-  EXPECT_THROW(scenes->TryLaunch("probe"), rt::Exception);
+  FRWKSceneLauncher::AddLaunchInfo(game, "probe", &Probe::StaticType());
+  EXPECT_THROW(FRWKSceneLauncher::TryLaunch("cellar"), rt::Exception);
+  EXPECT_THROW(FRWKSceneLauncher::TryLaunch("probe"), rt::Exception);
   FRWKSceneLauncher::Clear("Hotfix_game");
-  EXPECT_TRUE(scenes->TryLaunch("hall").IsNull());
+  EXPECT_TRUE(FRWKSceneLauncher::TryLaunch("hall").IsNull());
 }
 
 TEST_F(Scenes, StartAfreshWithTheRuntime) {

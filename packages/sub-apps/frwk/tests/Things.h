@@ -3,15 +3,15 @@
 #include "sub-apps/frwk/tests/Runtime.h"
 #include "sub-apps/frwk/world/SArea.h"
 #include "sub-apps/frwk/world/SComp.h"
-#include "sub-apps/frwk/world/SObjectDieTogether.h"
 #include "sub-apps/frwk/world/SSubScene.h"
 #include "sub-apps/frwk/world/SWorld.h"
 #include "sub-apps/frwk/world/SignalMan.h"
 #include "sub-apps/frwk/world/UndeadScene.h"
-#include "sub-apps/script-engine/IHotfixDomain.h"
+#include "sub-apps/script-engine/DomainManager.h"
 
 namespace frwk_tests {
 
+using Kestrum::Nimbo::ScriptEngine::DomainManager;
 using Kestrum::Zaziv::Core3D::AppCfg3D;
 
 // Notes what happens to it, with its name; does what a test hangs on a call.
@@ -55,54 +55,29 @@ class Attic : public Hall {
 };
 
 // The code of a game, which here is the platform's own.
-class GameCode : public rt::Object, public Kestrum::Nimbo::ScriptEngine::IHotfixDomain {
-  RT_LOCAL_OBJECT(GameCode, Kestrum::Nimbo::ScriptEngine::IHotfixDomain)
- public:
-  using State = Kestrum::Nimbo::ScriptEngine::DomainState;
-  State state = State::Started;
+class GameCode : public Kestrum::Nimbo::ScriptEngine::HotfixDomain {
+  RT_LOCAL_OBJECT(GameCode, HotfixDomain)
+  explicit GameCode(const std::string& appId, const std::string& alias = DomainManager::HOTFIX_FILENAME,
+                    const std::string& name = "Hotfix_game")
+      : HotfixDomain(appId, alias, New<rt::Module>(rt::Module::Info{name, name, {{"AppId", appId}}}), false) {
+    SetState(Kestrum::Nimbo::ScriptEngine::DomainState::Started);
+  }
   Ref<rt::Module> assembly = &rt::Module::Platform();
-  std::string appId = "game", fullName = "Hotfix_game";
-
-  const std::string& GetAppId() const override { return appId; }
-  State GetState() const override { return state; }
   Ref<rt::Module> GetAssembly() const override { return assembly; }
-  const std::string& GetAssemblyFullName() const override { return fullName; }
-  const rt::Type* GetType(const std::string& typeName) const override { return rt::Type::Find(typeName); }
-  Ref<rt::Object> CreateInstance(const rt::Type& type) const override { return type.Make(); }
-};
-
-// The code of the running app, and its resident code.
-class Domains : public rt::Object, public Kestrum::Nimbo::ScriptEngine::IHotfixDomains {
-  RT_LOCAL_OBJECT(Domains, Kestrum::Nimbo::ScriptEngine::IHotfixDomains)
- public:
-  using Domain = Ref<Kestrum::Nimbo::ScriptEngine::IHotfixDomain>;
-  Ref<GameCode> game = New<GameCode>(), daemon;
-  Domain GetHotfixDomain(const std::string& appId) override { return appId == game->appId ? game : nullptr; }
-  Domain GetDamonDomain(const std::string& appId) override { return appId == game->appId ? daemon : nullptr; }
-  rt::Task<Domain> LoadDaemonAsync(std::string appId) override {
-    calls.push_back("load " + appId);
-    daemon = New<GameCode>();
-    co_return daemon;
-  }
-  rt::Task<> UnloadDaemon(std::string appId) override {
-    calls.push_back("unload " + appId);
-    daemon = nullptr;
-    co_return;
-  }
 };
 
 // An app runs.
 class RunningApp : public Runtime {
  protected:
-  Ref<Domains> domains = New<Domains>();
+  Ref<GameCode> game = New<GameCode>("game");
   RunningApp() {
     AppCfg3D::InitWithAppId("game");
-    Kestrum::Nimbo::ScriptEngine::IHotfixDomains::Current = domains;
+    DomainManager::RegisterDomain(game);
     log.Clear();
   }
   ~RunningApp() override {
     SWorld::UnloadAllScenes();
-    Kestrum::Nimbo::ScriptEngine::IHotfixDomains::Current = nullptr;
+    DomainManager::ClearEverything();
     AppCfg3D::Default = nullptr;
   }
 };

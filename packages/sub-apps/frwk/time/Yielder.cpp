@@ -31,20 +31,25 @@ rt::Ref<IYielder> RefuseWaitForSeconds(const rt::Box& result) {
   return nullptr;
 }
 
-class OperationYielder : public rt::Object, public IYielder {
-  RT_LOCAL_OBJECT(OperationYielder, IYielder)
+bool IsGoingOn(rt::AsyncOperation& operation) { return !operation.IsDone(); }
+bool IsGoingOn(rt::CustomWait& wait) { return wait.KeepWaiting(); }
+
+template <class T>
+class ObjectYielder : public rt::Object, public IYielder {
+  RT_LOCAL_OBJECT(ObjectYielder, IYielder)
  public:
-  explicit OperationYielder(rt::Ref<rt::AsyncOperation> operation) : _aop(std::move(operation)) {}
+  explicit ObjectYielder(rt::Ref<T> object) : _object(std::move(object)) {}
   void Process(float) override {}
-  bool GetKeepWaiting() override { return !_aop->IsDone(); }
+  bool GetKeepWaiting() override { return IsGoingOn(*_object); }
 
  private:
-  rt::Ref<rt::AsyncOperation> _aop;
+  rt::Ref<T> _object;
 };
 
-rt::Ref<IYielder> ConvertOperation(const rt::Box& result) {
-  auto operation = rt::Cast<rt::AsyncOperation>(result.GetObject());
-  return operation.IsNull() ? nullptr : rt::New<OperationYielder>(std::move(operation));
+template <class T, class Yielder = ObjectYielder<T>>
+rt::Ref<IYielder> ConvertObject(const rt::Box& result) {
+  auto object = rt::Cast<T>(result.GetObject());
+  return object.IsNull() ? nullptr : rt::New<Yielder>(std::move(object));
 }
 
 // Timed waits are so frequent that a few are kept for the next ones.
@@ -107,25 +112,9 @@ class EnumeratorYielder : public rt::Object, public IYielder {
   bool _isDone = false;
 };
 
-rt::Ref<IYielder> ConvertEnumerator(const rt::Box& result) {
-  auto enumerator = rt::Cast<rt::Enumerator>(result.GetObject());
-  return enumerator.IsNull() ? nullptr : rt::New<EnumeratorYielder>(std::move(enumerator));
-}
-
-class CustomWaitYielder : public rt::Object, public IYielder {
-  RT_LOCAL_OBJECT(CustomWaitYielder, IYielder)
- public:
-  explicit CustomWaitYielder(rt::Ref<rt::CustomWait> wait) : _cyi(std::move(wait)) {}
-  void Process(float) override {}
-  bool GetKeepWaiting() override { return _cyi->KeepWaiting(); }
-
- private:
-  rt::Ref<rt::CustomWait> _cyi;
-};
-
 std::vector<rt::Ref<ICoroutineResultConverter>> MakeConverters() {
-  return {MakeConverter(&RefuseWaitForSeconds), MakeConverter(&ConvertOperation),
-          MakeConverter(&WaiterYielder::Convert), MakeConverter(&ConvertEnumerator)};
+  return {MakeConverter(&RefuseWaitForSeconds), MakeConverter(&ConvertObject<rt::AsyncOperation>),
+          MakeConverter(&WaiterYielder::Convert), MakeConverter(&ConvertObject<rt::Enumerator, EnumeratorYielder>)};
 }
 
 }  // namespace
@@ -145,8 +134,7 @@ static const rt::ModuleRelease release([](const rt::Module& module) {
 });
 
 rt::Ref<IYielder> CustomYieldInstructionConverter::Convert(const rt::Box& result) {
-  auto wait = rt::Cast<rt::CustomWait>(result.GetObject());
-  return wait.IsNull() ? nullptr : rt::New<CustomWaitYielder>(std::move(wait));
+  return ConvertObject<rt::CustomWait>(result);
 }
 
 RT_CLASS(IYielder);

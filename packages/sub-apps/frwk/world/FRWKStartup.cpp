@@ -1,18 +1,39 @@
 #include "sub-apps/frwk/world/FRWKStartup.h"
 
+#include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
+#include "engine/scene/Behaviour.h"
 #include "engine/scene/KeepForApp.h"
+#include "engine/tasks/Time.h"
 #include "sub-apps/frwk/data/InjectCache.h"
-#include "sub-apps/frwk/launching/FRWKSceneLauncher.h"
 #include "sub-apps/frwk/time/FRWKCoroutine.h"
-#include "sub-apps/frwk/time/FRWKTimeInstruct.h"
+#include "sub-apps/frwk/time/FRWKTime.h"
 #include "sub-apps/frwk/world/FRWKTunnel.h"
-#include "sub-apps/frwk/world/SEntity.h"
 #include "sub-apps/frwk/world/SSubScene.h"
 #include "sub-apps/frwk/world/SWorld.h"
 #include "sub-apps/frwk/world/SignalMan.h"
 
 namespace Ferrowick {
+
+// Drives a root node with the engine's frames.
+class FRWKTimeInstruct : public rt::Behaviour {
+  RT_OBJECT(FRWKTimeInstruct)
+ public:
+  const rt::Ref<FRWKTime>& GetTarget() const { return _time; }
+
+ protected:
+  void OnFrame() override { _time->Operate(OperateType::Frame, rt::Time::GetDeltaTime()); }
+  void OnPhysicsStep() override {
+    if (_time->GetFixedUpdateEnabled()) _time->Operate(OperateType::FixedFrame, rt::Time::GetPhysicsStep());
+  }
+  void OnLateFrame() override {
+    if (_time->GetLateUpdateEnabled()) _time->Operate(OperateType::LateFrame, rt::Time::GetDeltaTime());
+  }
+
+ private:
+  rt::Ref<FRWKTime> _time = rt::New<FRWKTime>(nullptr, OperateMode::Instructed);
+};
+RT_CLASS(FRWKTimeInstruct, RT_BASES(rt::Behaviour));
 
 rt::Ref<rt::SceneObject> FRWKStartup::_rootGO;
 rt::Ref<FRWKTime> FRWKStartup::_rootTime;
@@ -25,7 +46,6 @@ void FRWKStartup::Run() {
   _rootTime = _rootGO->AddComponent<FRWKTimeInstruct>()->GetTarget();
   _rootCoroutine = _rootTime->GetCoroutineManager();
   SWorld::Initialize();
-  FRWKSceneLauncher::Install();
 }
 
 void FRWKStartup::ClearEverything() {
@@ -34,14 +54,12 @@ void FRWKStartup::ClearEverything() {
   if (auto coroutine = std::exchange(_rootCoroutine, nullptr); !coroutine.IsNull()) coroutine->Dispose();
   if (auto root = std::exchange(_rootGO, nullptr)) root->DestroyImmediate();
   SWorld::ClearEverything();
-  FRWKSceneLauncher::Uninstall();
   FRWKCleaner::ClearEverything();
 }
 
 void FRWKCleaner::ClearEverything() {
   SSubScene::UnloadCurrent();
   InjectCache::Purge();
-  SEntity::ClearEverything();
   // What games may have left here.
   CoroutineResultConverter::ClearEverything();
   SignalMan::Global = nullptr;

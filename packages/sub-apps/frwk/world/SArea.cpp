@@ -23,10 +23,7 @@ const rt::Ref<FRWKCoroutine>& SArea::GetCoroutine() {
   return _coroutine;
 }
 
-rt::Ref<SignalMan> SArea::GetSceneSignal() const {
-  rt::Ref<SScene> scene = GetScene();
-  return scene.IsNull() ? nullptr : scene->GetSignalMan();
-}
+rt::Ref<SignalMan> SArea::GetSceneSignal() const { return FromOwner(GetScene(), &SScene::GetSignalMan); }
 
 void SArea::IntoScene(const rt::Ref<SScene>& scene) {
   _scene = scene;

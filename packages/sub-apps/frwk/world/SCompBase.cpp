@@ -3,7 +3,6 @@
 #include "engine/core/Describe.h"
 #include "sub-apps/frwk/data/InjectCache.h"
 #include "sub-apps/frwk/data/SECSData.h"
-#include "sub-apps/frwk/data/SSimpleData.h"
 #include "sub-apps/frwk/objects/SECSLimiter.h"
 #include "sub-apps/frwk/time/FRWKCoroutine.h"
 #include "sub-apps/frwk/time/FRWKTime.h"
@@ -11,6 +10,13 @@
 #include "sub-apps/frwk/world/SignalMan.h"
 
 namespace Ferrowick {
+
+int32_t SECSLimiter::GetInstanceID() {
+  static std::atomic<int32_t> instanceID = 0;
+  return instanceID++;
+}
+
+const rt::Type& SECSLimiter::GetCompType() { return SCompBase::StaticType(); }
 
 SCompBase::SCompBase() {
   if (!SECSLimiter::bypassSCompCtor)
@@ -28,22 +34,10 @@ rt::Ref<SCompBase> SCompBase::Create(const rt::Type& type) {
   return rt::Cast<SCompBase>(type.Make());
 }
 
-rt::Ref<rt::SceneObject> SCompBase::GetSceneObject() const {
-  rt::Ref<SEntity> entity = GetEntity();
-  return entity.IsNull() ? nullptr : entity->GetSceneObject();
-}
-rt::Ref<FRWKTime> SCompBase::GetTime() const {
-  rt::Ref<SEntity> entity = GetEntity();
-  return entity.IsNull() ? nullptr : entity->GetTime();
-}
-rt::Ref<FRWKCoroutine> SCompBase::GetCoroutine() const {
-  rt::Ref<SEntity> entity = GetEntity();
-  return entity.IsNull() ? nullptr : entity->GetCoroutine();
-}
-rt::Ref<SignalMan> SCompBase::GetSceneSignal() const {
-  rt::Ref<SEntity> entity = GetEntity();
-  return entity.IsNull() ? nullptr : entity->GetSceneSignal();
-}
+rt::Ref<rt::SceneObject> SCompBase::GetSceneObject() const { return FromOwner(GetEntity(), &SEntity::GetSceneObject); }
+rt::Ref<FRWKTime> SCompBase::GetTime() const { return FromOwner(GetEntity(), &SEntity::GetTime); }
+rt::Ref<FRWKCoroutine> SCompBase::GetCoroutine() const { return FromOwner(GetEntity(), &SEntity::GetCoroutine); }
+rt::Ref<SignalMan> SCompBase::GetSceneSignal() const { return FromOwner(GetEntity(), &SEntity::GetSceneSignal); }
 
 void SCompBase::EnableUpdate() {
   if (auto entity = GetEntity(); !entity.IsNull()) entity->EnableUpdate();

@@ -1,7 +1,5 @@
 #include "sub-apps/frwk/world/SEntity.h"
 
-#include <mutex>
-
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/text/Text.h"
@@ -28,37 +26,6 @@ bool HasAnotherEntity(const rt::Ref<rt::SceneObject>& object, const SEntity& ent
 }
 }  // namespace
 
-// Memory for all walks of one kind.
-struct SEntity::WalkStack {
-  std::recursive_mutex lock;
-  std::vector<rt::Ref<SEntity>> entities;
-};
-SEntity::WalkStack SEntity::recursionStack, SEntity::disposeRecursionStack, SEntity::prepareDisposeRecursionStack;
-
-// The entities that one walk has still to visit. A walk that begins inside another one uses the stack above it.
-class SEntity::Walk {
- public:
-  Walk(WalkStack& stack, SEntity& start) : _guard(stack.lock), _entities(stack.entities), _bottom(_entities.size()) {
-    _entities.push_back(&start);
-  }
-  ~Walk() {
-    if (!IsOver()) _entities.resize(_bottom);
-  }
-  bool IsOver() const { return _entities.size() <= _bottom; }
-  const rt::Ref<SEntity>& GetTop() const { return _entities.back(); }
-  void Push(const rt::Ref<SEntity>& entity) { _entities.push_back(entity); }
-  rt::Ref<SEntity> Pop() {
-    rt::Ref<SEntity> top = std::move(_entities.back());
-    _entities.pop_back();
-    return top;
-  }
-
- private:
-  std::lock_guard<std::recursive_mutex> _guard;
-  std::vector<rt::Ref<SEntity>>& _entities;
-  const size_t _bottom;
-};
-
 SEntity::SEntity(std::string id, Unplaced) : id(std::move(id)) {
   if (!rt::IsBlank(this->id)) SetSceneObject(FRWKObjectRegistry::GetByID(this->id));
 }
@@ -73,22 +40,10 @@ const SEntity& SEntity::GetRoot() const {
   return *root;
 }
 rt::Ref<SArea> SEntity::GetParentArea() const { return GetRoot()._parentArea.Lock(); }
-rt::Ref<SScene> SEntity::GetParentScene() const {
-  rt::Ref<SArea> area = GetParentArea();
-  return area.IsNull() ? nullptr : area->GetScene();
-}
-rt::Ref<FRWKTime> SEntity::GetTime() const {
-  rt::Ref<SArea> area = GetParentArea();
-  return area.IsNull() ? nullptr : area->GetTime();
-}
-rt::Ref<FRWKCoroutine> SEntity::GetCoroutine() const {
-  rt::Ref<SArea> area = GetParentArea();
-  return area.IsNull() ? nullptr : area->GetCoroutine();
-}
-rt::Ref<SignalMan> SEntity::GetSceneSignal() const {
-  rt::Ref<SArea> area = GetParentArea();
-  return area.IsNull() ? nullptr : area->GetSceneSignal();
-}
+rt::Ref<SScene> SEntity::GetParentScene() const { return FromOwner(GetParentArea(), &SArea::GetScene); }
+rt::Ref<FRWKTime> SEntity::GetTime() const { return FromOwner(GetParentArea(), &SArea::GetTime); }
+rt::Ref<FRWKCoroutine> SEntity::GetCoroutine() const { return FromOwner(GetParentArea(), &SArea::GetCoroutine); }
+rt::Ref<SignalMan> SEntity::GetSceneSignal() const { return FromOwner(GetParentArea(), &SArea::GetSceneSignal); }
 
 void SEntity::SetSceneObject(const rt::Ref<rt::SceneObject>& value) {
   if (value ? value == _sceneObject : !_sceneObject) return;
@@ -200,11 +155,12 @@ void SEntity::SetCancelUpdate(bool value) {
 
 void SEntity::StepTree(float t) {
   if (IsSteppedFromAbove()) return;
-  Walk walk(recursionStack, *this);
-  while (!walk.IsOver()) {
-    rt::Ref<SEntity> entity = walk.Pop();
+  std::vector<rt::Ref<SEntity>> waiting{this};
+  while (!waiting.empty()) {
+    rt::Ref<SEntity> entity = std::move(waiting.back());
+    waiting.pop_back();
     entity->Step(t);
-    for (size_t i = entity->_children.size(); i-- > 0;) walk.Push(entity->_children[i]);
+    waiting.insert(waiting.end(), entity->_children.rbegin(), entity->_children.rend());
   }
 }
 
@@ -249,34 +205,34 @@ void SEntity::RemoveComponent(const rt::Ref<SCompBase>& sCompBase) {
 }
 
 template <class F>
-void SEntity::EndTree(WalkStack& stack, bool SEntity::*checked, F end) {
-  Walk walk(stack, *this);
-  while (!walk.IsOver()) {
-    rt::Ref<SEntity> entity = walk.GetTop();
+void SEntity::EndTree(bool SEntity::*checked, F end) {
+  std::vector<rt::Ref<SEntity>> waiting{this};
+  while (!waiting.empty()) {
+    rt::Ref<SEntity> entity = waiting.back();
     // One that has moved out of the tree may still be listed by its old parent, or be waiting in this walk.
     const rt::Ref<SEntity> parent = entity->GetParentEntity();
     if (entity.Get() != this && (parent.IsNull() || !(parent.Get()->*checked))) {
-      walk.Pop();
+      waiting.pop_back();
       continue;
     }
     bool wasChecked = std::exchange(entity.Get()->*checked, true);
     if (wasChecked || entity->_children.empty()) {
-      walk.Pop();
+      waiting.pop_back();
       end(*entity);
     } else {
-      for (const rt::Ref<SEntity>& child : entity->_children) walk.Push(child);
+      waiting.insert(waiting.end(), entity->_children.begin(), entity->_children.end());
     }
   }
 }
 
 void SEntity::PrepareDispose() {
-  EndTree(prepareDisposeRecursionStack, &SEntity::_prepareDisposeChecked, [](SEntity& entity) {
+  EndTree(&SEntity::_prepareDisposeChecked, [](SEntity& entity) {
     if (!entity._didPrepareDispose) entity.CallPrepareHooks();
   });
 }
 
 void SEntity::Dispose() {
-  EndTree(disposeRecursionStack, &SEntity::_disposeChecked, [this](SEntity& entity) {
+  EndTree(&SEntity::_disposeChecked, [this](SEntity& entity) {
     // One that another entity's end has already ended.
     const bool wasDestroyed = entity.GetDestroyed();
     if (&entity != this && wasDestroyed) return;
@@ -311,13 +267,6 @@ void SEntity::OnDispose() {
   SceneObjectExtensions::EntityRef(_sceneObject, nullptr);
 }
 
-void SEntity::ClearEverything() {
-  for (WalkStack* stack : {&recursionStack, &disposeRecursionStack, &prepareDisposeRecursionStack}) {
-    std::lock_guard guard(stack->lock);
-    stack->entities = {};
-  }
-}
-
 bool SEntity::CheckSComp(const rt::Type& t) const {
   if (IsOrphan()) throw rt::NotSupportedException("当前SEntity：" + id + "属于孤儿状态，不允许添加Component");
   std::string name(t.GetFullName());
@@ -347,6 +296,21 @@ rt::Ref<SCompBase> SEntity::AddComp(const rt::Type& t, rt::Action<const rt::Ref<
   return comp;
 }
 
+void SEntityRef::BreakRef(const rt::Ref<rt::SceneObject>& go, bool destroyRefScriptImmediately) {
+  for (auto& link : go->GetComponentsInChildren<SEntityRef>()) {
+    if (destroyRefScriptImmediately)
+      link->DestroyImmediate();
+    else
+      link->_target = nullptr;
+  }
+}
+
+void SEntityRef::OnDestroyed() {
+  rt::Ref<ISObject> target = std::exchange(_target, nullptr);
+  if (!target.IsNull() && !target->GetDestroyed()) target->Dispose();
+}
+
+RT_CLASS(SEntityRef, RT_BASES(rt::Component));
 RT_CLASS(SEntity, RT_BASES(SObject), RT_FIELD(id));
 
 }  // namespace Ferrowick

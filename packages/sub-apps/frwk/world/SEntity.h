@@ -65,8 +65,6 @@ class SEntity : public SObject, public CompAccess {
   void Dispose() override;
   void PrepareDispose() override;
 
-  static void ClearEverything();
-
  protected:
   void OnPrepareDispose() override;
   void OnDispose() override;
@@ -74,9 +72,6 @@ class SEntity : public SObject, public CompAccess {
  private:
   friend class SArea;
   friend class CompAccess;
-  struct WalkStack;
-  class Walk;
-  static WalkStack recursionStack, disposeRecursionStack, prepareDisposeRecursionStack;
 
   rt::Ref<SEntity> GetCompEntity() const override { return const_cast<SEntity*>(this); }
   const SEntity& GetRoot() const;
@@ -97,7 +92,7 @@ class SEntity : public SObject, public CompAccess {
   void ApplyRemovedChildren();
   // Calls `end` for all below it and for itself, the last child first.
   template <class F>
-  void EndTree(WalkStack& stack, bool SEntity::*checked, F end);
+  void EndTree(bool SEntity::*checked, F end);
 
   bool _updateEnabled = false;
   bool _isStepping = false;

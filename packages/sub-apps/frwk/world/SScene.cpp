@@ -137,6 +137,6 @@ void SScene::AfterOnDispose() {
   InjectCache::Purge();
 }
 
-RT_CLASS(SScene, RT_BASES(SObject, Kestrum::Nimbo::SubAppSys::ILaunchedScene));
+RT_CLASS(SScene, RT_BASES(SObject));
 
 }  // namespace Ferrowick

@@ -1,6 +1,5 @@
 #pragma once
 #include "sub-apps/frwk/objects/SObject.h"
-#include "sub-apps/sub-app-system/SceneLaunching.h"
 
 namespace Ferrowick {
 
@@ -14,12 +13,12 @@ class SignalMan;
 // always there:
 //
 //   class Hall : public Ferrowick::SScene { RT_OBJECT(Hall)  void Awaken() override { AddEntity("lamp"); } };
-class SScene : public SObject, public Kestrum::Nimbo::SubAppSys::ILaunchedScene {
+class SScene : public SObject {
   RT_OBJECT(SScene)
  public:
   static rt::Ref<SScene> GetCurrent();
 
-  bool GetIsReady() const override { return _isReady; }
+  bool GetIsReady() const { return _isReady; }
   const rt::Ref<FRWKTime>& GetTime() const { return _time; }
   // Both are made when they are first asked for.
   const rt::Ref<SignalMan>& GetSignalMan();

@@ -3,11 +3,11 @@
 #include "foundation/core3d/AppCfg3D.h"
 #include "services/zqv/scene/ISubApps.h"
 #include "sub-apps/frwk/world/SWorld.h"
-#include "sub-apps/script-engine/IHotfixDomain.h"
+#include "sub-apps/script-engine/DomainManager.h"
 
 namespace Ferrowick {
 
-using Kestrum::Nimbo::ScriptEngine::IHotfixDomains;
+using Kestrum::Nimbo::ScriptEngine::DomainManager;
 using Kestrum::Zaziv::Core3D::AppCfg3D;
 using ZQV::Impl::Scene::ISubApps;
 
@@ -24,11 +24,9 @@ rt::Ref<SScene> SSubScene::CheckCurrent(bool isTheSame) {
 }
 
 rt::Ref<SScene> SSubScene::Start(const std::string& fullSceneTypeName) {
-  rt::Ref<IHotfixDomains> domains = IHotfixDomains::Current;
   auto subApp = ISubApps::Current.IsNull() ? nullptr : ISubApps::Current->GetCurrentSubApp();
   const std::string appId = subApp.IsNull() ? AppCfg3D::Default->GetAppId() : subApp->GetAppId();
-  auto domain = domains.IsNull() ? nullptr : domains->GetHotfixDomain(appId);
-  __currentScene__ = SWorld::AddSubScene(domain, fullSceneTypeName);
+  __currentScene__ = SWorld::AddSubScene(DomainManager::GetHotfixDomain(appId), fullSceneTypeName);
   return __currentScene__;
 }
 

@@ -12,7 +12,7 @@
 #include "sub-apps/frwk/world/FRWKStartup.h"
 #include "sub-apps/frwk/world/SSubScene.h"
 #include "sub-apps/frwk/world/UndeadScene.h"
-#include "sub-apps/script-engine/IHotfixDomain.h"
+#include "sub-apps/script-engine/HotfixDomain.h"
 
 namespace Ferrowick {
 namespace {

@@ -9,14 +9,14 @@ class Scene;
 enum class LoadSceneMode;
 }  // namespace rt
 namespace Kestrum::Nimbo::ScriptEngine {
-class IHotfixDomain;
+class HotfixDomain;
 }
 
 namespace Ferrowick {
 
 // Holds all scenes: the current one, the sub-scenes beside it, and the undead ones, which outlive switches.
 class SWorld {
-  using Domain = rt::Ref<Kestrum::Nimbo::ScriptEngine::IHotfixDomain>;
+  using Domain = rt::Ref<Kestrum::Nimbo::ScriptEngine::HotfixDomain>;
 
  public:
   static const rt::Ref<SScene>& GetCurrentScene() { return _currentScene; }

@@ -2,12 +2,26 @@
 
 #include "engine/core/Describe.h"
 #include "sub-apps/frwk/world/SEntity.h"
-#include "sub-apps/frwk/world/SObjectDieTogether.h"
 
 namespace Ferrowick {
 
-UndeadScene::UndeadScene() = default;
-UndeadScene::~UndeadScene() = default;
+void SObjectDieTogether::AddObject(const rt::Ref<SObject>& so) {
+  if (_disposed)
+    so->Dispose();
+  else
+    _list.push_back(so);
+}
+
+void SObjectDieTogether::RemoveObject(const rt::Ref<SObject>& so) {
+  auto found = std::find(_list.begin(), _list.end(), so);
+  if (!_disposed && found != _list.end()) _list.erase(found);
+}
+
+void SObjectDieTogether::OnDispose() {
+  if (std::exchange(_disposed, true)) return;
+  for (size_t i = 0; i < _list.size(); ++i) rt::Ref(_list[i])->Dispose();
+  _list.clear();
+}
 
 void UndeadScene::Awaken() {
   if (_singleton.IsAlive()) throw rt::InvalidOperationException("热更程序中不允许存在多个UndeadScene!");
@@ -19,6 +33,7 @@ void UndeadScene::Awaken() {
 
 void UndeadScene::OnDispose() { _singleton = nullptr; }
 
+RT_CLASS(SObjectDieTogether, RT_BASES(SComp));
 RT_CLASS(UndeadScene, RT_BASES(SScene));
 
 }  // namespace Ferrowick

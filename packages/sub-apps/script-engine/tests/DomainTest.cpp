@@ -5,7 +5,6 @@
 #include "foundation/union/DidavUrezi.h"
 #include "sub-apps/script-engine/DomainManager.h"
 #include "sub-apps/script-engine/HybridScriptEngine.h"
-#include "sub-apps/script-engine/MonoScriptEngine.h"
 #include "tests/support/Games.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"

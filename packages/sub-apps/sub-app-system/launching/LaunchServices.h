@@ -26,10 +26,10 @@ class ISubAppStageHandler : public rt::Interface {
  public:
   RT_INTERFACE(ISubAppStageHandler)
   virtual SubAppStageValue GetStage() const = 0;
-  // Which of the two is called.
-  virtual bool IsAsync() const = 0;
-  virtual void Handle(const rt::Ref<SubApp>& subApp) = 0;
-  virtual rt::Task<> HandleAsync(rt::Ref<SubApp> subApp, rt::CancelToken token) = 0;
+  // Which of the two is called. The other one is refused.
+  virtual bool IsAsync() const { return false; }
+  virtual void Handle(const rt::Ref<SubApp>&) { throw rt::NotSupportedException(); }
+  virtual rt::Task<> HandleAsync(rt::Ref<SubApp>, rt::CancelToken) { throw rt::NotSupportedException(); }
 };
 
 // Makes the SubApp of an id, with its settings, entries and options. None when it cannot; it then has logged why.

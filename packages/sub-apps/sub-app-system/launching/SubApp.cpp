@@ -14,9 +14,9 @@
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"
 #include "services/zqv/log/Log.h"
+#include "sub-apps/frwk/launching/FRWKSceneLauncher.h"
+#include "sub-apps/frwk/world/SWorld.h"
 #include "sub-apps/script-engine/DomainManager.h"
-#include "sub-apps/sub-app-system/SceneLaunching.h"
-#include "sub-apps/sub-app-system/internal/WatchLaunch.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
 
@@ -114,7 +114,7 @@ std::optional<SubApp::Entry> SubApp::TryGetEntry(const std::string& key) const {
 rt::Task<> SubApp::StartupAsync(std::string entryResKey, rt::CancelToken token, Animation animation) {
   _launchArgs->EntryResKey = std::move(entryResKey);
   // On the way back nobody else would see a failure.
-  return WatchLaunch(StartupAsync(std::move(token), std::move(animation)));
+  return SubAppSystem::WatchLaunch(StartupAsync(std::move(token), std::move(animation)));
 }
 rt::Task<> SubApp::StartupAsync(Animation animation) {
   return StartupAsync(DidavUrezi::GetGameExitToken(), std::move(animation));
@@ -221,7 +221,7 @@ rt::Task<> SubApp::PrepareStart(rt::CancelToken token) {
 rt::Task<> SubApp::StartupBeforeSceneLoads(std::string sceneName) {
   CrashReportHelper::PrintLog(rt::Format("[3D] Before Scene Load: {0}, {1}, {2}", _appId, GetVersionText(), sceneName));
   CrashReportHelper::SetCrashTag("SubApp", _appId + "@" + GetVersionText());
-  if (ISceneLauncher::Current) ISceneLauncher::Current->UnloadAllScenes();
+  Ferrowick::SWorld::UnloadAllScenes();
   co_await SubAppSystem::TrySwitch(this);
   ThrowIfUnloaded();
   co_await HandleStage(SubAppStageValue::Starting, DidavUrezi::GetGameExitToken());
@@ -265,7 +265,7 @@ rt::Task<> SubApp::LoadAndStartDomain() {
 rt::Task<> SubApp::StartupAfterSceneLoaded(std::string sceneName) {
   ThrowIfUnloaded();
   co_await HandleStage(SubAppStageValue::StartSceneLoading, DidavUrezi::GetGameExitToken());
-  rt::Ref<ILaunchedScene> scene = ISceneLauncher::Current ? ISceneLauncher::Current->TryLaunch(sceneName) : nullptr;
+  rt::Ref<Ferrowick::SScene> scene = Ferrowick::FRWKSceneLauncher::TryLaunch(sceneName);
   if (!scene) {
     ZQV::Log::Error("当前子包: " + _appId + " 程序集中没有对应场景的可执行代码: scenePath: \"" + sceneName + "\"");
     // The child would look at a world without life.

@@ -11,11 +11,9 @@ class SubAppAudioLoaderHandler : public rt::Object, public ISubAppStageHandler {
   RT_LOCAL_OBJECT(SubAppAudioLoaderHandler, ISubAppStageHandler)
   explicit SubAppAudioLoaderHandler(const rt::Ref<ResourceAudioLoader>& loader) : _loader(loader) {}
   SubAppStageValue GetStage() const override { return SubAppStageValue::Starting; }
-  bool IsAsync() const override { return false; }
   void Handle(const rt::Ref<SubApp>&) override {
     if (auto loader = _loader.Lock()) loader->BindToCurrentSubApp();
   }
-  rt::Task<> HandleAsync(rt::Ref<SubApp>, rt::CancelToken) override { throw rt::NotSupportedException(); }
 
  private:
   const rt::WeakRef<ResourceAudioLoader> _loader;

@@ -10,8 +10,6 @@
 #include "foundation/core3d/SubAppInfo.h"
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/log/Log.h"
-#include "sub-apps/sub-app-system/internal/WatchLaunch.h"
-#include "sub-apps/sub-app-system/launching/SceneMiddlewares.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
 
 namespace Kestrum::Nimbo::SubAppSys {
@@ -26,15 +24,6 @@ RT_CLASS(ISubAppInfoCaching);
 using Zaziv::Core3D::SubAppInfo;
 
 namespace {
-
-// Answers what scene switches ask.
-class ForSceneSwitches : public rt::Object, public ZQV::Impl::Scene::ISubApps {
-  RT_LOCAL_OBJECT(ForSceneSwitches, ZQV::Impl::Scene::ISubApps)
-  rt::Ref<ZQV::Impl::Scene::ISubApp> GetCurrentSubApp() override { return SubAppSystem::GetCurrentSubApp(); }
-  rt::Ref<ZQV::Impl::Scene::ISubApp> CreateSubApp(const std::string& appId) override {
-    return SubAppSystem::CreateSubApp(appId, SubAppLaunchMode::Single);
-  }
-};
 
 rt::Ref<SubApp> Create(const std::string& appId, SubAppLaunchMode mode) {
   if (rt::Ref<SubApp> subApp = SubAppSystem::CreateSubApp(appId, mode)) return subApp;
@@ -129,11 +118,11 @@ rt::Task<> LaunchFromFolder(std::string appId, std::string customPath, SubAppSys
 
 }  // namespace
 
-rt::Task<> WatchLaunch(rt::Task<> launch) {
+rt::Task<> SubAppSystem::WatchLaunch(rt::Task<> launch) {
   co_await launch.End();
-  const rt::Ref<SubApp> current = SubAppSystem::GetCurrentSubApp();
+  const rt::Ref<SubApp> current = GetCurrentSubApp();
   const bool isRunning = current && current->GetState() == SubApp::StateValue::Running;
-  const rt::Action<> tell = SubAppSystem::OnLaunchFailed;
+  const rt::Action<> tell = OnLaunchFailed;
   if (launch.GetStatus() == rt::TaskStatus::Faulted && !IsAnyLaunchUnderWay() && !isRunning && tell) rt::Guarded(tell);
   launch.GetResult();
 }
@@ -149,13 +138,6 @@ void SubAppSystem::RemoveGlobalStageHandler(const rt::Ref<ISubAppStageHandler>& 
 const rt::Ref<ISubAppLoader>& SubAppSystem::GetSubAppLoader() {
   if (!_subAppLoader) throw rt::NullReferenceException("请提前设置好SubAppLoader");
   return _subAppLoader;
-}
-
-void SubAppSystem::Initialize() {
-  ZQV::Scene::AddDefaultMiddleware(rt::New<FRWKSceneSwitchingMiddleware>());
-  ZQV::Scene::AddDefaultMiddleware(rt::New<FRWKPrepareDisposeCurrentSceneMiddleware>());
-  ZQV::Scene::AddDefaultMiddleware(rt::New<FRWKDisposeCurrentSceneMiddleware>());
-  ZQV::Impl::Scene::ISubApps::Current = rt::New<ForSceneSwitches>();
 }
 
 void SubAppSystem::ClearEverything() {

@@ -58,6 +58,9 @@ class SubAppSystem {
   static void LaunchCustom(const std::string& appId, const std::string& customPath, RelationPaths relationPaths = {},
                            Animation animation = nullptr, int entryIndex = -1);
 
+  // Ends as the launch does. When that fails and leaves the child without a game, it calls OnLaunchFailed.
+  static rt::Task<> WatchLaunch(rt::Task<> launch);
+
   // Has the loader make a sub-app and lists it as loaded; start it with SubApp::StartupAsync. Returns null when the
   // loader makes none.
   static rt::Ref<SubApp> CreateSubApp(const std::string& appId, SubAppLaunchMode launchMode);

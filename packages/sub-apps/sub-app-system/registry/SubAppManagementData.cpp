@@ -350,6 +350,9 @@ bool SubAppManagementData::HasLanguageCatalog(const std::string& language, std::
   return false;
 }
 
+RT_CLASS(ISubAppInstallUpdateChecker);
+RT_CLASS(ISubAppFileLoadingService);
+RT_CLASS(IEmbededSubAppCopyHandler);
 RT_CLASS(SubAppManagementData);
 
 }  // namespace Kestrum::Nimbo::SubAppSys

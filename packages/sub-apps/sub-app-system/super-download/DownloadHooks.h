@@ -13,10 +13,10 @@ class IDownloadableMiddleware : public rt::Interface {
  public:
   RT_INTERFACE(IDownloadableMiddleware)
   using Entry = rt::Ref<IDownloadEntry>;
-  // Tells which of the two is asked.
-  virtual bool IsAsyncOperation() const = 0;
-  virtual std::exception_ptr Downloadable(const Entry& entry) = 0;
-  virtual rt::Task<std::exception_ptr> DownloadableAsync(Entry entry, rt::CancelToken token) = 0;
+  // Tells which of the two is asked. The other one is refused.
+  virtual bool IsAsyncOperation() const { return false; }
+  virtual std::exception_ptr Downloadable(const Entry&) { throw rt::NotSupportedException(); }
+  virtual rt::Task<std::exception_ptr> DownloadableAsync(Entry, rt::CancelToken) { throw rt::NotSupportedException(); }
 };
 
 // Is called at one stage of every entry. The error that it gives ends the entry; at its end there is nothing to end.
@@ -32,9 +32,7 @@ class FuncDownloadableMiddleware : public rt::Object, public IDownloadableMiddle
   RT_OBJECT(FuncDownloadableMiddleware)
   using Func = rt::Delegate<std::exception_ptr(Entry)>;
   explicit FuncDownloadableMiddleware(Func func) : _func(std::move(func)) {}
-  bool IsAsyncOperation() const override { return false; }
-  std::exception_ptr Downloadable(const Entry& entry) override;
-  rt::Task<std::exception_ptr> DownloadableAsync(Entry entry, rt::CancelToken token) override;
+  std::exception_ptr Downloadable(const Entry& entry) override { return _func.IsSilent() ? nullptr : _func(entry); }
 
  private:
   const Func _func;
@@ -45,8 +43,9 @@ class AsyncFuncDownloadableMiddleware : public rt::Object, public IDownloadableM
   using Func = rt::Delegate<rt::Task<std::exception_ptr>(Entry, rt::CancelToken)>;
   explicit AsyncFuncDownloadableMiddleware(Func func) : _func(std::move(func)) {}
   bool IsAsyncOperation() const override { return true; }
-  std::exception_ptr Downloadable(const Entry& entry) override;
-  rt::Task<std::exception_ptr> DownloadableAsync(Entry entry, rt::CancelToken token) override;
+  rt::Task<std::exception_ptr> DownloadableAsync(Entry entry, rt::CancelToken token) override {
+    return _func.IsSilent() ? rt::Task<std::exception_ptr>::FromResult(nullptr) : _func(entry, token);
+  }
 
  private:
   const Func _func;
@@ -57,7 +56,9 @@ class ActionStageHandler : public rt::Object, public IDownloadStageHandler {
   using Func = rt::Delegate<std::exception_ptr(rt::Ref<IDownloadEntry>)>;
   ActionStageHandler(SubAppSuperDownloadStage stage, Func func) : _stage(stage), _func(std::move(func)) {}
   SubAppSuperDownloadStage GetStage() const override { return _stage; }
-  std::exception_ptr OnStage(const rt::Ref<IDownloadEntry>& entry) override;
+  std::exception_ptr OnStage(const rt::Ref<IDownloadEntry>& entry) override {
+    return _func.IsSilent() ? nullptr : _func(entry);
+  }
 
  private:
   const SubAppSuperDownloadStage _stage;

@@ -22,13 +22,18 @@ void SubAppSuperDownloadMan::ClearEverything() {
 
 static const rt::StateReset reset(rt::Until::ProcessEnds, &SubAppSuperDownloadMan::ClearEverything);
 
+RT_CLASS(ISubAppSuperDownloader, RT_BASES(rt::IDisposable, ZQV::IYieldableAndAwaitable));
+RT_CLASS(IDownloaderFactory);
+RT_CLASS(ISubAppSuperDownloadProvider);
+RT_CLASS(IDownloadEntry, RT_BASES(Brio::IDestroyable, ZQV::IYieldableAndAwaitable));
+RT_CLASS(IDownloadableMiddleware);
+RT_CLASS(IDownloadStageHandler);
+RT_CLASS(FuncDownloadableMiddleware, RT_BASES(IDownloadableMiddleware));
+RT_CLASS(AsyncFuncDownloadableMiddleware, RT_BASES(IDownloadableMiddleware));
+RT_CLASS(ActionStageHandler, RT_BASES(IDownloadStageHandler));
+
 }  // namespace Kestrum::Nimbo::SubAppSys::SuperDownload
 
 namespace Kestrum::Nimbo::SubAppSys {
-
-RT_CLASS(SuperDownload::ISubAppSuperDownloader, RT_BASES(rt::IDisposable, ZQV::IYieldableAndAwaitable));
-RT_CLASS(SuperDownload::IDownloaderFactory);
-RT_CLASS(SuperDownload::ISubAppSuperDownloadProvider);
 RT_CLASS(ISubAppDownloadDetail, RT_BASES(rt::IDisposable, ZQV::IYieldableAndAwaitable));
-
-}  // namespace Kestrum::Nimbo::SubAppSys
+}

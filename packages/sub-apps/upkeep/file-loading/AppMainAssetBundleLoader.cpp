@@ -11,8 +11,7 @@
 namespace App::Main {
 
 using ::Kestrum::Nimbo::AssetToolkit::CatalogKitIdTransformer;
-using ::Kestrum::Nimbo::SubAppSys::SubAppMan;
-using ::Kestrum::Nimbo::SubAppSys::SubAppManUtil;
+using namespace ::Kestrum::Nimbo::SubAppSys;
 using FileLoading = AppMainSubAppFileLoadingService;
 
 namespace {

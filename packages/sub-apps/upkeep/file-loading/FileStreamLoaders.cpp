@@ -23,15 +23,29 @@ void IFileStreamLoader::Finish(std::exception_ptr error) {
   OnComplete.Clear();
 }
 
-void IFileStreamLoadingStep::Send(const rt::Ref<rt::WebRequest>& request) {
-  _request = request;
+void IFileStreamLoadingStep::Start() {
+  try {
+    _request = Begin();
+  } catch (...) {
+    return Finish(std::current_exception());
+  }
+  if (!_request) return Finish();
+  rt::Ref<rt::WebRequest> request = _request;
   request->AddCompleted([self = rt::Ref(this)](const auto&) { self->EndRequest(); });
   request->Send();
 }
 
 void IFileStreamLoadingStep::EndRequest() {
   // Whoever could not wait has done it before the request told so.
-  if (auto request = std::exchange(_request, nullptr)) OnRequestEnded(request);
+  auto request = std::exchange(_request, nullptr);
+  if (!request) return;
+  std::exception_ptr error;
+  try {
+    OnRequestEnded(request);
+  } catch (...) {
+    error = std::current_exception();
+  }
+  Finish(error);
 }
 
 void IFileStreamLoadingStep::WaitForCompletion() {
@@ -67,33 +81,23 @@ void AppMainFileStreamLoader::WaitForCompletion() {
   while (!IsDone()) rt::Ref<IFileStreamLoadingStep>(_step)->WaitForCompletion();
 }
 
-void CopyFileStep::Start() {
-  try {
-    if (FileLoading::CheckFileExists(_persistantFilePath) || !FileLoading::IsJarFile(_existingFilePath)) {
-      OnFileCopied();
-      return Finish();
-    }
-    FileLoading::LogInfo("正在将文件从\n" + _existingFilePath + "\n拷贝到:\n" + _persistantFilePath);
-    FiDi::CreateParentDirectory(_persistantFilePath);
-  } catch (...) {
-    return Finish(std::current_exception());
+rt::Ref<rt::WebRequest> CopyFileStep::Begin() {
+  if (FileLoading::CheckFileExists(_persistantFilePath) || !FileLoading::IsJarFile(_existingFilePath)) {
+    OnFileCopied();
+    return nullptr;
   }
-  Send(rt::New<rt::WebRequest>(PathHelper::ToWebRequestUrl(_existingFilePath), "GET",
-                               rt::New<rt::DownloadFile>(_persistantFilePath)));
+  FileLoading::LogInfo("正在将文件从\n" + _existingFilePath + "\n拷贝到:\n" + _persistantFilePath);
+  FiDi::CreateParentDirectory(_persistantFilePath);
+  return rt::New<rt::WebRequest>(PathHelper::ToWebRequestUrl(_existingFilePath), "GET",
+                                 rt::New<rt::DownloadFile>(_persistantFilePath));
 }
 
 void CopyFileStep::OnRequestEnded(const rt::Ref<rt::WebRequest>& request) {
-  std::exception_ptr error;
-  try {
-    if (request->GetResult() != rt::WebResult::Success)
-      throw rt::IOException(request->GetError() + "\n" + request->GetUrl());
-    if (!FileLoading::CheckFileExists(_persistantFilePath))
-      throw rt::IOException("大概率因为空间不足的原因无法完成文件拷贝:\n" + request->GetUrl());
-    OnFileCopied();
-  } catch (...) {
-    error = std::current_exception();
-  }
-  Finish(error);
+  if (request->GetResult() != rt::WebResult::Success)
+    throw rt::IOException(request->GetError() + "\n" + request->GetUrl());
+  if (!FileLoading::CheckFileExists(_persistantFilePath))
+    throw rt::IOException("大概率因为空间不足的原因无法完成文件拷贝:\n" + request->GetUrl());
+  OnFileCopied();
 }
 
 void TryCopyAndReadStep::OnFileCopied() {
@@ -104,33 +108,23 @@ rt::Ref<IFileStreamLoadingStep> TryCopyAndReadStep::NextStep() const {
   return rt::New<LoadIntoMemoryStep>(_existingFilePath);
 }
 
-void LoadIntoMemoryStep::Start() {
+rt::Ref<rt::WebRequest> LoadIntoMemoryStep::Begin() {
   if (FileLoading::IsJarFile(_filePath)) {
     FileLoading::LogInfo("正在将压缩流文件转成内存流: " + _filePath);
-    return Send(rt::WebRequest::Get(PathHelper::ToWebRequestUrl(_filePath)));
+    return rt::WebRequest::Get(PathHelper::ToWebRequestUrl(_filePath));
   }
-  try {
-    _loadedStream = rt::File::OpenRead(_filePath);
-  } catch (...) {
-    return Finish(std::current_exception());
-  }
-  Finish();
+  _loadedStream = rt::File::OpenRead(_filePath);
+  return nullptr;
 }
 
 void LoadIntoMemoryStep::OnRequestEnded(const rt::Ref<rt::WebRequest>& request) {
-  std::exception_ptr error;
-  try {
-    if (request->GetResult() == rt::WebResult::Success) {
-      _loadedStream = rt::New<rt::MemoryStream>(request->GetBytes());
-    } else {
-      rt::LogError(request->GetError() + "\n" + request->GetUrl());
-      bool isPackaged = false;
-      _loadedStream = PackageAssetsLoader::OpenRead(FiDi::NormalizePath(_filePath, isPackaged));
-    }
-  } catch (...) {
-    error = std::current_exception();
+  if (request->GetResult() == rt::WebResult::Success) {
+    _loadedStream = rt::New<rt::MemoryStream>(request->GetBytes());
+    return;
   }
-  Finish(error);
+  rt::LogError(request->GetError() + "\n" + request->GetUrl());
+  bool isPackaged = false;
+  _loadedStream = PackageAssetsLoader::OpenRead(FiDi::NormalizePath(_filePath, isPackaged));
 }
 
 }  // namespace App::Main

@@ -29,13 +29,13 @@ class IFileStreamLoader : public rt::Object {
 // One way to get at a file. When it gives no stream the next step tries another.
 class IFileStreamLoadingStep : public IFileStreamLoader {
  public:
-  virtual void Start() = 0;
-  virtual rt::Ref<IFileStreamLoadingStep> NextStep() const = 0;
+  void Start();
+  virtual rt::Ref<IFileStreamLoadingStep> NextStep() const { return nullptr; }
   void WaitForCompletion() override;
 
  protected:
-  // The step ends when the request does.
-  void Send(const rt::Ref<rt::WebRequest>& request);
+  // Returns the request that the step ends with, or null when it is done at once.
+  virtual rt::Ref<rt::WebRequest> Begin() = 0;
   virtual void OnRequestEnded(const rt::Ref<rt::WebRequest>& request) = 0;
 
  private:
@@ -57,14 +57,12 @@ class AppMainFileStreamLoader : public IFileStreamLoader {
 
 // Copies a packaged file to a place where it can be read. A plain file needs no copy.
 class CopyFileStep : public IFileStreamLoadingStep {
- public:
-  void Start() override;
-
  protected:
   CopyFileStep(std::string existingFilePath, std::string persistantFilePath)
       : _existingFilePath(std::move(existingFilePath)), _persistantFilePath(std::move(persistantFilePath)) {}
+  rt::Ref<rt::WebRequest> Begin() override;
   void OnRequestEnded(const rt::Ref<rt::WebRequest>& request) override;
-  virtual void OnFileCopied() = 0;
+  virtual void OnFileCopied() {}
 
   const std::string _existingFilePath;
   const std::string _persistantFilePath;
@@ -73,10 +71,6 @@ class CopyFileStep : public IFileStreamLoadingStep {
 class TryCopyFileStep : public CopyFileStep {
   RT_LOCAL_OBJECT(TryCopyFileStep)
   TryCopyFileStep(std::string existing, std::string target) : CopyFileStep(std::move(existing), std::move(target)) {}
-  rt::Ref<IFileStreamLoadingStep> NextStep() const override { return nullptr; }
-
- protected:
-  void OnFileCopied() override {}
 };
 
 // Reads the copy, and the packaged file itself where there can be none.
@@ -93,10 +87,9 @@ class TryCopyAndReadStep : public CopyFileStep {
 class LoadIntoMemoryStep : public IFileStreamLoadingStep {
   RT_LOCAL_OBJECT(LoadIntoMemoryStep)
   explicit LoadIntoMemoryStep(std::string filePath) : _filePath(std::move(filePath)) {}
-  void Start() override;
-  rt::Ref<IFileStreamLoadingStep> NextStep() const override { return nullptr; }
 
  protected:
+  rt::Ref<rt::WebRequest> Begin() override;
   void OnRequestEnded(const rt::Ref<rt::WebRequest>& request) override;
 
  private:

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/scene/HasStarted.h"
 #include "scripting/quilox/lib/motions/WaveMovers.h"
 #include "scripting/quilox/lib/motions/camera/CameraSignals.h"
 #include "scripting/quilox/logics/LogicContainers.h"
@@ -29,17 +30,15 @@ class CameraListener : public Base {
   }
   void OnStarted() override {
     ReadStartValues();
-    _hasStarted = true;
     _receiver->SetUp();
   }
   void OnEnabled() override {
-    if (_hasStarted) _receiver->SetUp();
+    if (rt::HasStarted(*this)) _receiver->SetUp();
   }
   void OnDisabled() override { _receiver->TearDown(); }
 
  private:
   rt::Ref<TReceiver> _receiver = rt::New<TReceiver>();
-  bool _hasStarted = false;
 
   RT_TEMPLATE_OBJECT(CameraListener, RT_BASES(Base), RT_FIELD(_receiver).Hidden().With(rt::Serialized))
 };
