@@ -378,6 +378,19 @@ TEST_F(ScrollPanelTest, DataThatComesLateOrGetsShorterIsShown) {
   EXPECT_EQ(Shown(), (Ints{50, 51, 52}));
 }
 
+TEST_F(ScrollPanelTest, AListFollowsItsViewThatALayoutOrAnotherScreenChanges) {
+  rt::RectTransform& view = rt::RectTransform::Of(*object);
+  view.SetSizeDelta({0, 400});
+  Start();
+  view.SetSizeDelta({400, 400});
+  loop.Step();
+  EXPECT_EQ(Shown(), (Ints{0, 1, 2, 3, 4}));
+  view.SetSizeDelta({200, 400});
+  Jump(-850);
+  loop.Pass(1);
+  EXPECT_NEAR(Value(), -800, 0.011) << "the last two are in view";
+}
+
 TEST_F(ScrollPanelTest, AListThatSnapsFindsAnItemAlsoWhenItsDataHasChanged) {
   panel->SetDoSnapPosition(true);
   Start(-600);
