@@ -334,11 +334,13 @@ TEST_F(ScrollPanelTest, TwoQuickTapsTurnTwoPagesAndAHintLeavesTheListWhereAFinge
   length = 30;
   auto pages = object->AddComponent<ScrollPanelPageFlipController>();
   Start();
+  rt::Time::SetTimeScale(0);  // a menu may pause the game
   pages->Move(-1);
   loop.Pass(0.1);
   pages->Move(-1);
   loop.Pass(2);
   EXPECT_FLOAT_EQ(Value(), -800);
+  rt::Time::SetTimeScale(1);
 
   pages->ShowOff(0.5f, 1, 0.5f, false);
   loop.Pass(0.7);
