@@ -145,6 +145,7 @@ void Animator::BeforeSave() {
 }
 
 void Animator::AfterLoad() {
+  if (_rests.empty()) return;
   const auto clip = New<AnimationClip>();
   for (const AnimationTrack& track : std::exchange(_rests, {})) GetNumber(*clip, track)->rest = track.curve.Evaluate(0);
   OnDisabled();  // A copy wakes like one that was hidden.

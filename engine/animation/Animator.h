@@ -134,8 +134,8 @@ class Animator : public Behaviour, public ISaveCallbacks {
   Ref<AnimatorController> _listenersOf;
   Ref<AnimatorController> _followed;
   std::vector<AnimatorParameter> _parameters;
-  std::deque<Layer> _layers;  // never shrinks, so that a layer stays where it is while listeners run
-  Numbers _numbers;           // those of all playing states, and those that have still to be given back
+  std::deque<Layer> _layers;           // never shrinks, so that a layer stays where it is while listeners run
+  Numbers _numbers;                    // those of all playing states, and those that have still to be given back
   std::vector<AnimationTrack> _rests;  // of all that the states move, for a copy
   bool _wasOff = false;
   int64_t _drivenFrame = -1;  // the last in which a graph gave it a clip
