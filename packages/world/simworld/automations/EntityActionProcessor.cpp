@@ -122,6 +122,7 @@ void ControlLogicUnit(const Entity& entity, const ControlLogicUnitActionConf& da
         return LogError(entity, "当前逻辑单元：{0}不支持Goto功能，请使用StackLogicContainer(动效栈)",
                         unit ? unit.GetObject()->GetType().GetFullName() : "");
       }
+      container->Pause();  // one that is held back would still begin by itself
       return data.useNormalizedTime ? stack->GotoNormalized(data.normalizedTime, true) : stack->Goto(data.time, true);
     }
   }

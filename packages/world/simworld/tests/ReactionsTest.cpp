@@ -649,6 +649,7 @@ TEST_F(Reactions, ReachCraftingMatterTimersAndLogicUnits) {
   control->action = ControlLogicUnitActionConf::Action::Goto;
   actions.Process(lamp, control);
   EXPECT_EQ(line->at, 2);
+  EXPECT_EQ(player->calls, "run pause stop run stop pause ") << "it no longer begins by itself";
   control->useNormalizedTime = false;
   actions.Process(lamp, control);
   EXPECT_EQ(line->at, 3);
