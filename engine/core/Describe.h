@@ -44,9 +44,12 @@ Box CallBoxed(std::span<Box> arguments, const Call& call, First... first) {
   auto unboxed = [&]<size_t... I>(std::index_sequence<I...>) -> R {
     return call(first..., Unbox<std::decay_t<A>>(arguments[I])...);
   };
-  if constexpr (!std::is_void_v<R>) return Box(unboxed(std::index_sequence_for<A...>()));
-  unboxed(std::index_sequence_for<A...>());
-  return {};
+  if constexpr (std::is_void_v<R>) {
+    unboxed(std::index_sequence_for<A...>());
+    return {};
+  } else {
+    return Box(unboxed(std::index_sequence_for<A...>()));
+  }
 }
 
 // `Call` is a lambda without captures that takes the object in front, as a void*.
