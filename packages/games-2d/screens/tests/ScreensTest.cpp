@@ -221,6 +221,7 @@ TEST_F(ScreensTest, TipsFollowTheirObjects) {
     for (const auto& node : {cow, duck}) node->SetEnabled(isOn);
   }
   EXPECT_EQ(cow->Target->GetTextValue(), "Ani: walk") << "the labels have changed places";
+  EXPECT_EQ(cow->Target->GetTransform()->GetPosition(), rt::Vector3());
 
   const auto label = cow->Target;
   TopTipsManager::AddTopTipsNode(cow);
