@@ -128,8 +128,8 @@ TEST_F(PairsTest, IsPlayedToItsEndAfterASpokenTitleAndWhenAScriptOpensItAnew) {
 
   Run(kHearTheEnd);
   Run("Kestrum.Modules.SubAppSys.SubAppInfo.LoadModuleAsync('pairs', '')");
+  EXPECT_TRUE(loop.RunUntil([&] { return log.Contains("the game is left"); }));
   loop.Pass(1.5);
-  EXPECT_TRUE(log.Contains("the game is left"));
   EXPECT_EQ(Read("/Canvas/Turns/Number"), "0");
   Win();
   TakeTheGift();
