@@ -124,7 +124,7 @@ void ScrollPanelGlideController::OnFrame() {
 
 std::optional<float> ScrollPanelGlideController::Advance(const ScrollPanel& panel) {
   if (_displacementTimeLeft <= 0) return {};
-  _displacementTimeLeft = std::max(0.0f, _displacementTimeLeft - rt::Time::GetDeltaTime());
+  _displacementTimeLeft = std::max(0.0f, _displacementTimeLeft - rt::Time::GetUnscaledDeltaTime());
   const float eased = 1 - std::pow(_displacementTimeLeft / _displacementTime, 4.0f);
   float next = rt::LerpUnclamped(_startVal, _endVal, eased);
   if (panel.GetIsInfiniteScroll()) return next;

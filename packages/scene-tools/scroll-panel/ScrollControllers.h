@@ -49,7 +49,7 @@ class ScrollPanelElasticBackController : public PanelController {
   float _backFactor = 0.8f;
 };
 
-// Moves the list to a value, fast at first and then ever slower. A finger on the panel holds it.
+// Moves the list to a value, fast at first and then ever slower, also in a paused game. A finger on the panel holds it.
 class ScrollPanelGlideController : public PanelController,
                                    public rt::IPointerDownHandler,
                                    public rt::IPointerUpHandler {

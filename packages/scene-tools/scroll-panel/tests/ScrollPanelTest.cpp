@@ -334,11 +334,13 @@ TEST_F(ScrollPanelTest, TwoQuickTapsTurnTwoPagesAndAHintLeavesTheListWhereAFinge
   length = 30;
   auto pages = object->AddComponent<ScrollPanelPageFlipController>();
   Start();
+  rt::Time::SetTimeScale(0);  // a menu may pause the game
   pages->Move(-1);
   loop.Pass(0.1);
   pages->Move(-1);
   loop.Pass(2);
   EXPECT_FLOAT_EQ(Value(), -800);
+  rt::Time::SetTimeScale(1);
 
   pages->ShowOff(0.5f, 1, 0.5f, false);
   loop.Pass(0.7);
@@ -376,6 +378,19 @@ TEST_F(ScrollPanelTest, DataThatComesLateOrGetsShorterIsShown) {
   length = 3;
   loop.Step();
   EXPECT_EQ(Shown(), (Ints{50, 51, 52}));
+}
+
+TEST_F(ScrollPanelTest, AListFollowsItsViewThatALayoutOrAnotherScreenChanges) {
+  rt::RectTransform& view = rt::RectTransform::Of(*object);
+  view.SetSizeDelta({0, 400});
+  Start();
+  view.SetSizeDelta({400, 400});
+  loop.Step();
+  EXPECT_EQ(Shown(), (Ints{0, 1, 2, 3, 4}));
+  view.SetSizeDelta({200, 400});
+  Jump(-850);
+  loop.Pass(1);
+  EXPECT_NEAR(Value(), -800, 0.011) << "the last two are in view";
 }
 
 TEST_F(ScrollPanelTest, AListThatSnapsFindsAnItemAlsoWhenItsDataHasChanged) {
