@@ -110,6 +110,8 @@ class ScrollPanel : public rt::Behaviour {
   float ConvertWorld2UIValue(float value) const { return container->InverseTransformVector({value, 0, 0}).x; }
   rt::Vector3 ConvertUI2WorldValue(rt::Vector2 value) const;
   rt::Vector2 ConvertWorld2UIValue(rt::Vector3 value) const;
+  // Returns where a point of the screen lies in the plane in which the container is placed.
+  std::optional<rt::Vector2> FindPoint(rt::Vector2 screenPoint) const;
   // Returns a length along the list's own axis.
   float ToUI(float value, CoordType type) const;
 
