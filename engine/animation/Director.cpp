@@ -7,7 +7,6 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
 #include "engine/core/TakeOut.h"
-#include "engine/scene/HasStarted.h"
 #include "engine/tasks/Time.h"
 
 namespace rt {
@@ -90,7 +89,7 @@ void Director::BindOutputs() {
 void Director::OnStarted() { OnEnabled(); }
 
 void Director::OnEnabled() {
-  if (HasStarted(*this) && playOnStart) Play();
+  if (HasStarted() && playOnStart) Play();
 }
 
 void Director::OnLateFrame() {

@@ -337,9 +337,6 @@ DateTime DateTime::ToUtc() const {
 int DateTime::GetYear() const { return static_cast<int>(Calendar(_ticks).year()); }
 int DateTime::GetMonth() const { return static_cast<int>(static_cast<unsigned>(Calendar(_ticks).month())); }
 int DateTime::GetDay() const { return static_cast<int>(static_cast<unsigned>(Calendar(_ticks).day())); }
-int DateTime::GetDayOfYear() const {
-  return static_cast<int>(_ticks / TimeSpan::kDay - DayNumber(GetYear(), 1, 1)) + 1;
-}
 int DateTime::DaysInMonth(int year, int month) {
   static constexpr int8_t days[] = {31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31};
   return month == 2 && IsLeapYear(year) ? 29 : days[month - 1];

@@ -3,7 +3,6 @@
 #include "engine/core/LogSubject.h"
 #include "engine/core/TakeOut.h"
 #include "engine/device/Application.h"
-#include "engine/scene/HasStarted.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/internal/Overrides.h"
 #include "engine/tasks/MainLoop.h"
@@ -119,8 +118,6 @@ void FrameCalls::Leave(Behaviour& b) {
   for (CallList* list : {&starts, &physicsSteps, &frames, &lateFrames, &guiPasses}) list->Remove(b);
   if (running) kept.push_back(&b);
 }
-
-bool HasStarted(const Behaviour& behaviour) { return FrameCalls::HasStarted(behaviour); }
 
 void FrameCalls::AddCaller(Behaviour& behaviour) { callers.push_back(&behaviour); }
 

@@ -33,7 +33,6 @@ class FrameCalls {
   static void SendPaused(bool paused);
   static void SendFocused(bool focused);
   static void SendQuitting();
-  static bool HasStarted(const Behaviour& behaviour) { return behaviour._started; }
 
  private:
   friend class Behaviour;

@@ -1,7 +1,6 @@
 #include "play/story-plus/tools/MaskStoryMicophone.h"
 
 #include "engine/core/Describe.h"
-#include "engine/scene/HasStarted.h"
 #include "engine/tasks/Waits.h"
 #include "engine/tween/Tweens.h"
 #include "engine/ui/RectTransform.h"
@@ -35,7 +34,7 @@ void MaskStoryMicUnRealFunction::CompleteVoiceRecognizer() {
 }
 
 void MaskStoryMicophone::OnEnabled() {
-  if (rt::HasStarted(*this)) Begin();
+  if (HasStarted()) Begin();
 }
 
 void MaskStoryMicophone::Begin() {

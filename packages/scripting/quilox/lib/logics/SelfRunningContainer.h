@@ -1,5 +1,4 @@
 #pragma once
-#include "engine/scene/HasStarted.h"
 #include "scripting/quilox/logics/LogicContainers.h"
 
 namespace Quillfox::Lib {
@@ -18,7 +17,7 @@ class SelfRunningContainer : public NonStandardLogicUnitContainer {
   void OnStarted() override { GetLogicUnit()->Run(); }
   void OnEnabled() override {
     rt::Ref<IBasicLogicUnit> unit = GetLogicUnit();
-    if (rt::HasStarted(*this) && ResumesFrom(unit->GetState())) unit->Run();
+    if (HasStarted() && ResumesFrom(unit->GetState())) unit->Run();
   }
   void OnDisabled() override {
     rt::Ref<IBasicLogicUnit> unit = GetLogicUnit();

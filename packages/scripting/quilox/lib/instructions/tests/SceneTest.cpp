@@ -17,6 +17,7 @@
 #include "engine/video/tests/Films.h"
 #include "foundation/union/DizerUzevudu.h"
 #include "scene-tools/effects/EffectManager.h"
+#include "scene-tools/effects/EffectPlayer.h"
 #include "scene-tools/effects/tests/Shelf.h"
 #include "scripting/quilox/lib/instructions/EffectInstructions.h"
 #include "scripting/quilox/lib/instructions/tests/Cases.h"

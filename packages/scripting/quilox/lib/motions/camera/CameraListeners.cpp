@@ -1,5 +1,4 @@
 #include "engine/render/Camera.h"
-#include "engine/scene/HasStarted.h"
 #include "scripting/quilox/lib/motions/WaveMovers.h"
 #include "scripting/quilox/lib/motions/camera/CameraSignals.h"
 #include "scripting/quilox/logics/LogicContainers.h"
@@ -46,7 +45,7 @@ class CameraListener : public Base {
     _receiver->SetUp();
   }
   void OnEnabled() override {
-    if (rt::HasStarted(*this)) _receiver->SetUp();
+    if (this->HasStarted()) _receiver->SetUp();
   }
   void OnDisabled() override { _receiver->TearDown(); }
 
