@@ -82,21 +82,6 @@ void SimWorldStage::OpenSerializer() {
   throw rt::NotSupportedException("_persistenceMethod");
 }
 
-namespace {
-
-// What hangs in a toy would begin after the next step of the physics only, which may push it out of there.
-void StartParts(const rt::Ref<SWEntity>& toy) {
-  if (!toy) return;
-  for (const rt::Ref<SWEntity>& part : toy->GetComponentsInChildren<SWEntity>()) {
-    EntitySpawnOptions options;
-    options.specifyStage = part->GetPresetStageName();
-    options.specifyTimeZone = part->GetPresetTimeZone();
-    LogFailure([&] { part->TryInitialize(options); });
-  }
-}
-
-}  // namespace
-
 void SimWorldStage::OnStarted() {
   if (!_isRegistered || _serializer.IsNull()) return;
   const rt::Ref<IStageSerializer> stored = _serializer;
@@ -110,7 +95,7 @@ void SimWorldStage::OnStarted() {
     const rt::Ref<SWEntity> other = EntityMoves::FindAlive(id);
     if (!other) {
       // One that cannot be made stays stored, and the others come.
-      LogFailure([&] { StartParts(SimWorldMan::GetEntitySpawner()->SpawnByChildData(link, options)); });
+      LogFailure([&] { SimWorldMan::GetEntitySpawner()->SpawnByChildData(link, options); });
     } else if (EntityExtensions::GetParentId(other) != 0 || EntityExtensions::GetStageName(other) != _stageName) {
       // Either a listener has sent it here, or it is somewhere else already, and this record is from an older save.
       if (link && link->GetEntityData() != other->GetEntityData()) BringOut(*link);

@@ -67,9 +67,21 @@ TEST(LooseToys, LieInTheirGiftEachDayAsItsTemplateHasThem) {
   doll.insert(doll.find("        - !"), "        - !Kestrum.Nimbo.SimWorld.LifeLikeRigidbodyConf\n");
   house.world.templates->Add("gift", insert(Toy("gift"), collider) + Below(doll));
   house.Start();
-  const uint32_t gift = house.Spawn("gift", 1)->GetInstanceId();
+  house.world.Place(R"(object Pantry
+  Kestrum.Nimbo.SimWorld.SWEntity
+    _instanceId: 30
+    _sceneEntityBits: 1
+    entityConf:
+      _sections:
+        - !Kestrum.Nimbo.SimWorld.EntitySpawningGroupConf {confs: [{entityId: gift}]}
+        - !Kestrum.Nimbo.SimWorld.ActionsOnReadyConf
+          operations: [{actions: [!Kestrum.Nimbo.SimWorld.TriggerSpawnerActionConf {}]}]
+)");
   for (int day = 0; day < 2; ++day) {
-    EXPECT_FLOAT_EQ(House::FirstIn(house.world.Find(gift))->GetTransform()->GetPosition().y, 0.3f) << day;
+    house.world.loop.Pass(0.1);
+    const Ref<rt::SceneObject> inGift = rt::SceneObject::Find("gift/doll");
+    ASSERT_TRUE(inGift) << day;
+    EXPECT_FLOAT_EQ(inGift->GetTransform()->GetPosition().y, 0.3f) << day;
     house.Start();
   }
 }
