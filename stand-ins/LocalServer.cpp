@@ -14,87 +14,52 @@
 #include <unistd.h>
 #include <zlib.h>
 
-#include <charconv>
-#include <ctime>
 #include <list>
+#include <map>
 #include <thread>
 
 #include "engine/core/Exception.h"
+#include "engine/core/text/Number.h"
 #include "engine/core/text/Text.h"
+#include "engine/files/FileHandle.h"
 #include "engine/files/Path.h"
+#include "engine/text/DateTime.h"
 
 namespace rt {
 namespace {
 
 constexpr size_t MaxHeadSize = 64 << 10;
 
-struct File {
-  int handle = -1;
-  File() = default;
-  explicit File(int handle) : handle(handle) {}
-  File(File&& other) noexcept : handle(std::exchange(other.handle, -1)) {}
-  File& operator=(File&& other) noexcept {
-    std::swap(handle, other.handle);
-    return *this;
-  }
-  ~File() {
-    if (handle >= 0) close(handle);
-  }
-};
-
 // An answer ready to be sent: its body is a text or a stretch of a file.
 struct Reply {
   int status = 200;
   HttpHeaders headers;
   std::string text;
-  File file;
+  FileHandle file;
   int64_t start = 0;
   int64_t length = 0;
 };
 
 const char* Reason(int status) {
-  switch (status) {
-    case 200:
-      return "OK";
-    case 204:
-      return "No Content";
-    case 206:
-      return "Partial Content";
-    case 301:
-      return "Moved Permanently";
-    case 302:
-      return "Found";
-    case 304:
-      return "Not Modified";
-    case 400:
-      return "Bad Request";
-    case 401:
-      return "Unauthorized";
-    case 403:
-      return "Forbidden";
-    case 404:
-      return "Not Found";
-    case 405:
-      return "Method Not Allowed";
-    case 411:
-      return "Length Required";
-    case 416:
-      return "Range Not Satisfiable";
-    case 500:
-      return "Internal Server Error";
-    case 503:
-      return "Service Unavailable";
-    default:
-      return "Status";
-  }
-}
-
-std::string HttpDate(time_t time) {
-  char text[64];
-  tm parts;
-  gmtime_r(&time, &parts);
-  strftime(text, sizeof text, "%a, %d %b %Y %H:%M:%S GMT", &parts);
-  return text;
+  static const std::map<int, const char*> reasons = {
+      {200, "OK"},
+      {204, "No Content"},
+      {206, "Partial Content"},
+      {301, "Moved Permanently"},
+      {302, "Found"},
+      {304, "Not Modified"},
+      {400, "Bad Request"},
+      {401, "Unauthorized"},
+      {403, "Forbidden"},
+      {404, "Not Found"},
+      {405, "Method Not Allowed"},
+      {411, "Length Required"},
+      {416, "Range Not Satisfiable"},
+      {500, "Internal Server Error"},
+      {503, "Service Unavailable"},
+  };
+  const auto found = reasons.find(status);
+  return found == reasons.end() ? "Status" : found->second;
 }
 
 bool MatchesPath(std::string_view path, std::string_view pattern) {
@@ -107,11 +72,7 @@ std::optional<std::pair<int64_t, int64_t>> ParseRange(std::string_view text, int
   text.remove_prefix(6);
   size_t dash = text.find('-');
   if (dash == std::string_view::npos) return {};
-  auto number = [](std::string_view digits) {
-    int64_t value = -1;
-    auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value);
-    return error == std::errc() && end == digits.data() + digits.size() ? value : -1;
-  };
+  auto number = [](std::string_view digits) { return TryParse<int64_t>(digits, 0).value_or(-1); };
   int64_t first = number(text.substr(0, dash)), last = number(text.substr(dash + 1));
   if (first < 0) return last < 0 ? std::nullopt : std::optional(std::pair(std::max<int64_t>(length - last, 0), length));
   if (last < 0 && dash + 1 < text.size()) return {};
@@ -123,22 +84,22 @@ std::optional<std::pair<int64_t, int64_t>> ParseRange(std::string_view text, int
 class LocalServer::Core {
  public:
   explicit Core(std::string folder) : _folder(std::move(folder)) {
-    _closing = File(eventfd(0, EFD_CLOEXEC));
-    _listener = File(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0));
+    _closing = eventfd(0, EFD_CLOEXEC);
+    _listener = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
     sockaddr_in address = {};
     address.sin_family = AF_INET;
     address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
     socklen_t size = sizeof address;
     auto* any = reinterpret_cast<sockaddr*>(&address);
-    if (bind(_listener.handle, any, size) != 0 || listen(_listener.handle, 256) != 0 ||
-        getsockname(_listener.handle, any, &size) != 0)
+    if (bind(_listener, any, size) != 0 || listen(_listener, 256) != 0 ||
+        getsockname(_listener, any, &size) != 0)
       throw SocketException(std::string("No local server: ") + strerror(errno));
     port = ntohs(address.sin_port);
     _accepting = std::thread([this] { Accept(); });
   }
 
   ~Core() {
-    eventfd_write(_closing.handle, 1);
+    eventfd_write(_closing, 1);
     _accepting.join();
     {
       std::lock_guard lock(_mutex);
@@ -174,7 +135,7 @@ class LocalServer::Core {
 
   // False when the server closes, or when the client of the given socket has left.
   bool Wait(double seconds, int socket) {
-    pollfd waits[] = {{_closing.handle, POLLIN, 0}, {socket, POLLRDHUP, 0}};
+    pollfd waits[] = {{_closing, POLLIN, 0}, {socket, POLLRDHUP, 0}};
     int milliseconds = seconds > 1e6 ? -1 : static_cast<int>(std::ceil(seconds * 1000));
     return poll(waits, 2, milliseconds) == 0;
   }
@@ -186,10 +147,10 @@ class LocalServer::Core {
     sigaddset(&pipe, SIGPIPE);
     pthread_sigmask(SIG_BLOCK, &pipe, nullptr);
     while (true) {
-      pollfd waits[] = {{_closing.handle, POLLIN, 0}, {_listener.handle, POLLIN, 0}};
+      pollfd waits[] = {{_closing, POLLIN, 0}, {_listener, POLLIN, 0}};
       poll(waits, 2, -1);
       if (waits[0].revents) return;
-      int socket = accept4(_listener.handle, nullptr, nullptr, SOCK_CLOEXEC);
+      int socket = accept4(_listener, nullptr, nullptr, SOCK_CLOEXEC);
       if (socket < 0) continue;
       int on = 1;
       setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
@@ -343,7 +304,7 @@ class LocalServer::Core {
     }
     if (fault.changed) {
       reply.headers.Set("ETag", "\"changed\"");
-      reply.headers.Set("Last-Modified", HttpDate(time(nullptr)));
+      reply.headers.Set("Last-Modified", DateTime::UtcNow().ToText("r"));
     }
     if (reply.status == 200 && !fault.withoutRanges) ApplyRange(request, reply);
     return reply;
@@ -352,12 +313,12 @@ class LocalServer::Core {
   bool OpenFile(std::string_view path, Reply& reply) const {
     path.remove_prefix(std::min(path.find_first_not_of('/'), path.size()));
     if (_folder.empty() || !Path::StaysInside(path)) return false;
-    reply.file = File(open(Path::Combine(_folder, path).c_str(), O_RDONLY | O_CLOEXEC));
+    reply.file = open(Path::Combine(_folder, path).c_str(), O_RDONLY | O_CLOEXEC);
     struct stat info;
-    if (reply.file.handle < 0 || fstat(reply.file.handle, &info) != 0 || !S_ISREG(info.st_mode)) return false;
+    if (reply.file < 0 || fstat(reply.file, &info) != 0 || !S_ISREG(info.st_mode)) return false;
     reply.length = info.st_size;
     reply.headers.Add("Content-Type", "application/octet-stream");
-    reply.headers.Add("Last-Modified", HttpDate(info.st_mtime));
+    reply.headers.Add("Last-Modified", DateTime::FromUnixSeconds(info.st_mtime).ToText("r"));
     reply.headers.Add("ETag", fmt::format("\"{:x}-{:x}-{:x}\"", info.st_size, info.st_ino,
                                           info.st_mtim.tv_sec * 1'000'000'000 + info.st_mtim.tv_nsec));
     return true;
@@ -420,18 +381,18 @@ class LocalServer::Core {
   }
 
   static bool SendBody(int socket, const Reply& reply, int64_t start, int64_t count) {
-    if (reply.file.handle < 0)
+    if (reply.file < 0)
       return SendText(socket,
                       std::string_view(reply.text).substr(static_cast<size_t>(start), static_cast<size_t>(count)));
     off_t offset = start;
     while (offset < start + count)
-      if (sendfile(socket, reply.file.handle, &offset, static_cast<size_t>(start + count - offset)) <= 0) return false;
+      if (sendfile(socket, reply.file, &offset, static_cast<size_t>(start + count - offset)) <= 0) return false;
     return true;
   }
 
   const std::string _folder;
-  File _closing;
-  File _listener;
+  FileHandle _closing;
+  FileHandle _listener;
   std::thread _accepting;
   std::mutex _mutex;
   std::list<Connection> _connections;
@@ -443,16 +404,8 @@ LocalServer::~LocalServer() = default;
 int LocalServer::GetPort() const { return _core->port; }
 
 std::string LocalServer::GetUrl(std::string_view path) const {
-  std::string url = fmt::format("http://127.0.0.1:{}", _core->port);
-  if (!path.starts_with('/')) url += '/';
-  for (char c : path) {
-    if (std::isalnum(static_cast<uint8_t>(c)) ||
-        std::string_view("/-_.~!$&'()*+,;=:@?").find(c) != std::string_view::npos)
-      url += c;
-    else
-      url += fmt::format("%{:02X}", static_cast<uint8_t>(c));
-  }
-  return url;
+  return fmt::format("http://127.0.0.1:{}{}{}", _core->port, path.starts_with('/') ? "" : "/",
+                     EscapeUrl(path, "/!$&'()*+,;=:@?"));
 }
 
 void LocalServer::Answer(std::string path, LocalAnswer answer) {

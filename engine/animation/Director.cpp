@@ -86,13 +86,10 @@ void Director::BindOutputs() {
 }
 
 // Whoever has made it may still set its timeline.
-void Director::OnStarted() {
-  _hasStarted = true;
-  OnEnabled();
-}
+void Director::OnStarted() { OnEnabled(); }
 
 void Director::OnEnabled() {
-  if (_hasStarted && playOnStart) Play();
+  if (HasStarted() && playOnStart) Play();
 }
 
 void Director::OnLateFrame() {

@@ -72,7 +72,6 @@ class Director : public Behaviour, public ReferenceResolver {
   Ref<TimelinePlay> _play;
   Ref<TimelineAsset> _builtFrom;
   std::vector<Ref<PlayableNotification>> _sentOnce;
-  bool _hasStarted = false;
   bool _isPlaying = false;
   bool _isFirstFrame = false;
 };

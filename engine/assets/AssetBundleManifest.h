@@ -14,7 +14,6 @@ class AssetBundleManifest : public DataAsset {
   };
   std::vector<Bundle> bundles;
 
-  std::vector<std::string> GetAllAssetBundles() const;
   // Returns the names of the bundles that `bundle` needs. The list is empty for a bundle that the manifest lacks.
   std::vector<std::string> GetAllDependencies(std::string_view bundle) const;
 };

@@ -16,7 +16,6 @@ namespace rt {
 namespace {
 
 std::string currentApp;
-bool ignoreAppId = false;
 std::vector<Ref<Catalog>> catalogs;
 Assets::IdTransform idTransform;
 Ref<BundleLoader> bundleLoader;
@@ -154,7 +153,7 @@ class CatalogScenes : public Object, public SceneProvider {
   };
   static Ref<AssetLocation> FindLocation(std::string_view nameOrPath) {
     for (size_t i = catalogs.size(); i-- > 0;) {
-      if (!ignoreAppId && catalogs[i]->GetAppId() != currentApp) continue;
+      if (catalogs[i]->GetAppId() != currentApp) continue;
       for (const auto& [address, location] : catalogs[i]->GetLocations()) {
         const std::string& path = location->GetInternalId();
         const bool isMeant = path == nameOrPath || Path::GetFileNameWithoutExtension(path) == nameOrPath;
@@ -195,13 +194,10 @@ void Assets::RemoveCatalog(const Ref<Catalog>& catalog) { std::erase(catalogs, R
 void Assets::ClearCatalogs() { std::exchange(catalogs, {}); }
 const std::vector<Ref<Catalog>>& Assets::GetCatalogs() { return catalogs; }
 
-bool Assets::GetIgnoreAppId() { return ignoreAppId; }
-void Assets::SetIgnoreAppId(bool ignore) { ignoreAppId = ignore; }
-
 Ref<AssetLocation> Assets::Find(const std::string& address, const std::string& appId, const Type* type) {
   const std::string& wanted = appId.empty() ? currentApp : appId;
   for (size_t i = catalogs.size(); i-- > 0;) {
-    if (!ignoreAppId && catalogs[i]->GetAppId() != wanted) continue;
+    if (catalogs[i]->GetAppId() != wanted) continue;
     if (Ref<AssetLocation> location = catalogs[i]->Find(address, type)) return location;
   }
   return nullptr;
@@ -264,7 +260,6 @@ Ref<BundleRequest> Assets::OpenBundleFile(const Ref<AssetLocation>& location) {
 
 static const StateReset reset(Until::ProcessEnds, [] {
   currentApp.clear();
-  ignoreAppId = false;
   std::exchange(catalogs, {});
   idTransform = nullptr;
   bundleLoader = nullptr;

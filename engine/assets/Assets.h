@@ -35,9 +35,6 @@ class Assets {
   static Ref<AssetLocation> Find(const std::string& address, const std::string& appId) {
     return Find(address, appId, &T::StaticType());
   }
-  // Then all catalogs are asked, whatever the app.
-  static bool GetIgnoreAppId();
-  static void SetIgnoreAppId(bool ignore);
 
   template <class T>
   static Ref<AssetHandle> LoadAsync(const Ref<AssetLocation>& location) {

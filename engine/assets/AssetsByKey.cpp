@@ -3,8 +3,6 @@
 #include "engine/assets/Assets.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/scene/SceneObject.h"
-#include "engine/scene/content/Copy.h"
 #include "engine/tasks/Delay.h"
 
 namespace rt {
@@ -122,13 +120,6 @@ Ref<AssetHandle> AssetsByKey::LoadAllAsync(const Locations& locations, const Typ
   auto handle = New<ListLoad>(std::move(parts), std::move(each));
   handle->Start({});
   return handle;
-}
-
-Ref<SceneObject> AssetsByKey::CopyTemplate(const std::string& address, const std::string& appId) {
-  Ref<AssetHandle> handle = LoadAsync(address, appId, SceneObject::StaticType());
-  handle->WaitForCompletion();
-  if (handle->GetError()) std::rethrow_exception(handle->GetError());
-  return Copy(handle->GetResult<SceneObject>());
 }
 
 }  // namespace rt

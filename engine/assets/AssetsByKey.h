@@ -5,8 +5,6 @@
 
 namespace rt {
 
-class SceneObject;
-
 // Which assets several keys stand for: those of the first key that has any, those of any key, or those of all keys.
 enum class MergeMode : int32_t { UseFirst, Union, Intersection };
 RT_ENUM(MergeMode, UseFirst, Union, Intersection)
@@ -37,9 +35,6 @@ class AssetsByKey {
   // Loads those that provide the type, and gives an AssetList in their order. `each` hears of every asset as it comes,
   // never inside this call. It fails as a whole when one fails, and when there is none.
   static Ref<AssetHandle> LoadAllAsync(const Locations& locations, const Type& type, EachAsset each = nullptr);
-  // Returns a copy of the template at the address, which is loaded on the spot. Its bundles stay open. Throws what has
-  // kept it from loading.
-  static Ref<SceneObject> CopyTemplate(const std::string& address, const std::string& appId);
 };
 
 }  // namespace rt

@@ -9,6 +9,7 @@
 #include "engine/files/Directory.h"
 #include "engine/files/FileAddress.h"
 #include "engine/files/FileError.h"
+#include "engine/files/FileHandle.h"
 #include "engine/files/Path.h"
 #include "engine/files/ZipArchive.h"
 
@@ -21,11 +22,10 @@ class FileSource : public ByteSource {
   FileSource(const std::string& path, int64_t start, int64_t size)
       : ByteSource(size), _file(open(path.c_str(), O_RDONLY | O_CLOEXEC)), _start(start) {
     struct stat info;
-    if (_file < 0 || (size < 0 && fstat(_file, &info) != 0)) Refuse(errno, path);
-    if (size < 0 && !S_ISREG(info.st_mode)) Refuse(S_ISDIR(info.st_mode) ? EISDIR : EINVAL, path);
+    if (_file < 0 || (size < 0 && fstat(_file, &info) != 0)) ThrowFileError(errno, path);
+    if (size < 0 && !S_ISREG(info.st_mode)) ThrowFileError(S_ISDIR(info.st_mode) ? EISDIR : EINVAL, path);
     if (size < 0) _size = info.st_size;
   }
-  ~FileSource() override { close(_file); }
 
   ByteView Read(int64_t offset, size_t size, Bytes& buffer) const override {
     buffer.resize(size);
@@ -40,11 +40,7 @@ class FileSource : public ByteSource {
   }
 
  private:
-  [[noreturn]] void Refuse(int error, const std::string& path) {
-    if (_file >= 0) close(_file);
-    ThrowFileError(error, path);
-  }
-  int _file;
+  FileHandle _file;
   int64_t _start;
 };
 

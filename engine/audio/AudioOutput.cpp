@@ -54,7 +54,7 @@ void Step() {
 // A paused app may run no frames.
 void OnPause(bool paused) { SoundDevice::SetPaused(paused); }
 
-const MainLoop::OwnStep loopStep(MainLoop::kEarlyUpdate, "Logs", {"Audio", &Step});
+const MainLoop::OwnStep loopStep(MainLoop::kEarlyUpdate, "Input", {"Audio", &Step});
 const StateReset reset(Until::ProcessEnds, [] { leftOver = 0; });
 
 }  // namespace

@@ -37,28 +37,40 @@ T Unbox(Box& box) {
   else return box.Get<T>();
 }
 
-template <auto F, class C, class R, class... A>
-constexpr Member MakeMethod(const char* name, MemberKind kind) {
+// Calls with the arguments from the boxes behind `first`, as parameters of the types A.
+template <class R, class... A, class Call, class... First>
+Box CallBoxed(std::span<Box> arguments, const Call& call, First... first) {
+  CheckArguments(arguments, sizeof...(A));
+  auto unboxed = [&]<size_t... I>(std::index_sequence<I...>) -> R {
+    return call(first..., Unbox<std::decay_t<A>>(arguments[I])...);
+  };
+  if constexpr (std::is_void_v<R>) {
+    unboxed(std::index_sequence_for<A...>());
+    return {};
+  } else {
+    return Box(unboxed(std::index_sequence_for<A...>()));
+  }
+}
+
+// `Call` is a lambda without captures that takes the object in front, as a void*.
+template <class R, class... A, class Call>
+constexpr Member MakeCallable(const char* name, MemberKind kind, Call) {
   Member member;
   member.kind = kind;
   member.name = name;
   member.type = ResultType<R>::fn;
   member.parameters = Parameters<A...>::list;
   member.parameterCount = sizeof...(A);
-  member.invoke = [](void* self, std::span<Box> arguments) -> Box {
-    CheckArguments(arguments, sizeof...(A));
-    auto call = [&]<size_t... I>(std::index_sequence<I...>) -> R {
-      if constexpr (std::is_void_v<C>) return F(Unbox<std::decay_t<A>>(arguments[I])...);
-      else return (static_cast<C*>(self)->*F)(Unbox<std::decay_t<A>>(arguments[I])...);
-    };
-    if constexpr (std::is_void_v<R>) {
-      call(std::index_sequence_for<A...>());
-      return {};
-    } else {
-      return Box(call(std::index_sequence_for<A...>()));
-    }
-  };
+  member.invoke = [](void* self, std::span<Box> arguments) { return CallBoxed<R, A...>(arguments, Call(), self); };
   return member;
+}
+
+template <auto F, class C, class R, class... A>
+constexpr Member MakeMethod(const char* name, MemberKind kind) {
+  return MakeCallable<R, A...>(name, kind, [](void* self, A... a) -> R {
+    if constexpr (std::is_void_v<C>) return F(std::forward<A>(a)...);
+    else return (static_cast<C*>(self)->*F)(std::forward<A>(a)...);
+  });
 }
 
 template <class Self, auto F>
@@ -75,11 +87,6 @@ template <class Self, class R, class... A, R (*F)(A...)>
 struct Method<Self, F> {
   static constexpr Member Make(const char* name) { return MakeMethod<F, void, R, A...>(name, MemberKind::StaticMethod); }
 };
-
-template <class C, class T>
-T FieldTypeOf(T C::*);
-template <class T>
-T FieldTypeOf(T*);
 
 template <class Self, class T>
 constexpr Member MakeField(const char* name, size_t offset) {
@@ -132,29 +139,17 @@ constexpr std::string_view NameOf() {
 
 template <class T>
 Type::Init DescribeInit(std::string_view name, std::span<const Member> members) {
-  Type::Init init;
-  init.name = name;
-  init.members = members;
   if constexpr (requires(T* p) { p->AsObject(); }) {
-    init.kind = Kind::Object;
-    init.size = sizeof(T);
-    init.alignment = alignof(T);
-    init.isAbstract = std::is_abstract_v<T>;
-    init.isInterface = !std::derived_from<T, Object>;
-    if constexpr (std::derived_from<T, Object>) {
-      init.fromObject = [](Object* object) -> void* { return static_cast<T*>(object); };
-      if constexpr (!std::is_abstract_v<T> && std::is_default_constructible_v<T>)
-        init.make = []() -> Ref<Object> { return New<T>(); };
-    }
+    return MakeObjectInit<T>(name, members);
   } else {
-    init = MakeInit<T>(Kind::Record, name);
+    Type::Init init = MakeInit<T>(Kind::Record, name);
     if constexpr (requires(const T& a) { { a == a } -> std::convertible_to<bool>; })
       init.ops = MakeComparableOps<T>();
     if constexpr (requires(const T& a) { { a.ToText(std::string_view()) } -> std::same_as<std::string>; })
       init.ops.text = [](const void* value, std::string_view format) { return static_cast<const T*>(value)->ToText(format); };
     init.members = members;
+    return init;
   }
-  return init;
 }
 
 struct Registration {
@@ -166,13 +161,7 @@ struct Registration {
 // Calls a delegate with boxed arguments, as Type::Invoke does a method.
 template <class R, class... A>
 Box DynamicInvoke(const Delegate<R(A...)>& delegate, std::span<Box> arguments) {
-  detail::CheckArguments(arguments, sizeof...(A));
-  auto call = [&]<size_t... I>(std::index_sequence<I...>) -> R {
-    return delegate(detail::Unbox<std::decay_t<A>>(arguments[I])...);
-  };
-  if constexpr (!std::is_void_v<R>) return Box(call(std::index_sequence_for<A...>()));
-  call(std::index_sequence_for<A...>());
-  return {};
+  return detail::CallBoxed<R, A...>(arguments, delegate);
 }
 
 #define RT_CLASS(T, ...)                                                                                        \

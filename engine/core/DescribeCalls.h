@@ -67,66 +67,32 @@ namespace detail {
 
 template <class Self, auto F, class R, class First, class... A>
 constexpr Member MakeExtension(const char* name, R (*)(First, A...)) {
-  Member member;
-  member.kind = MemberKind::Method;
-  member.name = name;
-  member.type = ResultType<R>::fn;
-  member.parameters = Parameters<A...>::list;
-  member.parameterCount = sizeof...(A);
-  member.invoke = [](void* self, std::span<Box> arguments) -> Box {
-    CheckArguments(arguments, sizeof...(A));
-    auto call = [&]<size_t... I>(std::index_sequence<I...>)->R {
-      if constexpr (std::is_same_v<std::decay_t<First>, Self>)
-        return F(*static_cast<Self*>(self), Unbox<std::decay_t<A>>(arguments[I])...);
-      else
-        return F(std::decay_t<First>(static_cast<Self*>(self)), Unbox<std::decay_t<A>>(arguments[I])...);
-    };
-    if constexpr (!std::is_void_v<R>) return Box(call(std::index_sequence_for<A...>()));
-    call(std::index_sequence_for<A...>());
-    return {};
-  };
-  return member;
-}
-
-template <class Call, class... A>
-auto CallStatic(A... arguments) {
-  return Call()(arguments...);
+  return MakeCallable<R, A...>(name, MemberKind::Method, [](void* object, A... a) -> R {
+    Self* self = static_cast<Self*>(object);
+    if constexpr (std::is_same_v<std::decay_t<First>, Self>) return F(*self, std::forward<A>(a)...);
+    else return F(std::decay_t<First>(self), std::forward<A>(a)...);
+  });
 }
 
 template <class Call, class... A>
 constexpr Member MakeStaticCall(const char* name) {
-  return MakeMethod<&CallStatic<Call, A...>, void, std::invoke_result_t<Call, A&...>, A...>(name,
-                                                                                            MemberKind::StaticMethod);
+  return MakeCallable<std::decay_t<std::invoke_result_t<Call, A&...>>, A...>(
+      name, MemberKind::StaticMethod, [](void*, A... a) { return Call()(a...); });
 }
 
 template <class Self, class Call, class... A>
 constexpr Member MakeCall(const char* name) {
-  Member member;
-  member.kind = MemberKind::Method;
-  member.name = name;
-  member.type = ResultType<std::invoke_result_t<Call, Self*, A&...>>::fn;
-  member.parameters = Parameters<A...>::list;
-  member.parameterCount = sizeof...(A);
-  member.invoke = [](void* self, std::span<Box> arguments) -> Box {
-    using Result = std::invoke_result_t<Call, Self*, A&...>;
-    const Delegate<Result(A...)> call = [self](A... a) { return Call()(static_cast<Self*>(self), a...); };
-    return DynamicInvoke(call, arguments);
-  };
-  return member;
-}
-
-template <class T, class... A>
-auto Construct(A... arguments) {
-  if constexpr (std::derived_from<T, Object>)
-    return New<T>(std::move(arguments)...);
-  else
-    return T(std::move(arguments)...);
+  return MakeCallable<std::invoke_result_t<Call, Self*, A&...>, A...>(
+      name, MemberKind::Method, [](void* self, A... a) { return Call()(static_cast<Self*>(self), a...); });
 }
 
 template <class T, class... A>
 constexpr Member MakeConstructor() {
   using Result = std::conditional_t<std::derived_from<T, Object>, Ref<T>, T>;
-  return MakeMethod<&Construct<T, A...>, void, Result, A...>("", MemberKind::Constructor);
+  return MakeCallable<Result, A...>("", MemberKind::Constructor, [](void*, A... a) -> Result {
+    if constexpr (std::derived_from<T, Object>) return New<T>(std::move(a)...);
+    else return T(std::move(a)...);
+  });
 }
 
 }  // namespace detail

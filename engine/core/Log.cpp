@@ -12,17 +12,9 @@
 namespace rt {
 namespace {
 
-struct Line {
-  LogType type;
-  std::string text;
-  std::string trace;
-};
-
 struct State {
   std::recursive_mutex lock;
   std::vector<LogListener> listeners;
-  std::vector<LogListener> mainThreadListeners;
-  std::vector<Line> waiting;
   Ref<LogHandler> handler;
   std::atomic<bool> console{true};
   std::atomic<StackTraceMode> traces[5];  // by the number of the type
@@ -67,31 +59,18 @@ void Try(const char* who, F call) {
   }
 }
 
-void Call(const std::vector<LogListener>& listeners, const Line& line) {
+void CallListeners(LogType type, const std::string& text, const std::string& trace) {
+  std::vector<LogListener> listeners;
+  {
+    std::lock_guard guard(Instance().lock);
+    listeners = Instance().listeners;
+  }
   // A failing listener must not log its own failure for ever.
   static thread_local int depth = 0;
   if (depth > 8) return;
   ++depth;
-  for (const LogListener& listener : listeners)
-    Try("a log listener", [&] { listener(line.text, line.trace, line.type); });
+  for (const LogListener& listener : listeners) Try("a log listener", [&] { listener(text, trace, type); });
   --depth;
-}
-
-// Those of unloaded games and of owners that are gone make room at the same time.
-void Add(std::vector<LogListener>& list, LogListener listener) {
-  std::lock_guard guard(Instance().lock);
-  TakeOut(list, [](const LogListener& other) { return other.IsSilent(); });
-  list.push_back(std::move(listener));
-}
-
-// Takes away the last equal one.
-void Remove(std::vector<LogListener>& list, const LogListener& listener) {
-  LogListener removed;  // dies last: what it held may come back to the list
-  std::lock_guard guard(Instance().lock);
-  auto found = std::find(list.rbegin(), list.rend(), listener);
-  if (found == list.rend()) return;
-  removed = std::move(*found);
-  list.erase(std::next(found).base());
 }
 
 void LogText(LogType type, std::string_view text, Object* context) {
@@ -112,22 +91,15 @@ void LogFormat(LogType type, Object* context, std::string_view format, std::span
 }
 
 void WriteLog(LogType type, std::string_view text, std::string_view trace) {
-  State& state = Instance();
-  Line line{type, std::string(text), std::string(trace)};
-  std::vector<LogListener> listeners;
-  {
-    std::lock_guard guard(state.lock);
-    listeners = state.listeners;
-    if (!state.mainThreadListeners.empty()) state.waiting.push_back(line);
-  }
-  if (state.console) {
+  const std::string line(text), lineTrace(trace);
+  if (Instance().console) {
     std::FILE* out = type == LogType::Log ? stdout : stderr;
     // Under every line a trace would bury the log.
-    const bool traces = !line.trace.empty() && type != LogType::Log && type != LogType::Warning;
-    std::string whole = line.text + (traces ? "\n" + line.trace : "") + "\n";
+    const bool traces = !trace.empty() && type != LogType::Log && type != LogType::Warning;
+    std::string whole = line + (traces ? "\n" + lineTrace : "") + "\n";
     std::fwrite(whole.data(), 1, whole.size(), out);
   }
-  Call(listeners, line);
+  CallListeners(type, line, lineTrace);
 }
 
 StackTraceMode GetStackTraceMode(LogType type) { return TraceModeOf(type); }
@@ -143,20 +115,20 @@ void SetLogHandler(Ref<LogHandler> handler) {
   std::swap(Instance().handler, handler);
 }
 
-void AddLogListener(LogListener listener) { Add(Instance().listeners, std::move(listener)); }
-void RemoveLogListener(const LogListener& listener) { Remove(Instance().listeners, listener); }
-void AddMainThreadLogListener(LogListener listener) { Add(Instance().mainThreadListeners, std::move(listener)); }
-void RemoveMainThreadLogListener(const LogListener& listener) { Remove(Instance().mainThreadListeners, listener); }
-
-void DeliverLogs() {
-  std::vector<Line> lines;
-  std::vector<LogListener> listeners;
-  {
-    std::lock_guard guard(Instance().lock);
-    lines.swap(Instance().waiting);
-    listeners = Instance().mainThreadListeners;
-  }
-  for (const Line& line : lines) Call(listeners, line);
+void AddLogListener(LogListener listener) {
+  std::lock_guard guard(Instance().lock);
+  // Those of unloaded games and of owners that are gone make room at the same time.
+  TakeOut(Instance().listeners, [](const LogListener& other) { return other.IsSilent(); });
+  Instance().listeners.push_back(std::move(listener));
+}
+void RemoveLogListener(const LogListener& listener) {
+  LogListener removed;  // dies last: what it held may come back to the list
+  std::lock_guard guard(Instance().lock);
+  std::vector<LogListener>& list = Instance().listeners;
+  auto found = std::find(list.rbegin(), list.rend(), listener);
+  if (found == list.rend()) return;
+  removed = std::move(*found);
+  list.erase(std::next(found).base());
 }
 
 bool SetLogToConsole(bool on) { return Instance().console.exchange(on); }

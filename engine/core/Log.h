@@ -43,11 +43,6 @@ using LogListener = Action<const std::string& /*text*/, const std::string& /*tra
 // Called at once on the thread that logs. Listeners may log themselves.
 void AddLogListener(LogListener listener);
 void RemoveLogListener(const LogListener& listener);
-// Called on the main thread, at the next turn of the main loop.
-void AddMainThreadLogListener(LogListener listener);
-void RemoveMainThreadLogListener(const LogListener& listener);
-// Delivers what the main-thread listeners still have to hear. The main loop calls it.
-void DeliverLogs();
 
 // Sets whether lines go to standard output as well, and returns the setting that held until now.
 bool SetLogToConsole(bool on);

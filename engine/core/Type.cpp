@@ -7,6 +7,7 @@
 #include "engine/core/Exception.h"
 #include "engine/core/Module.h"
 #include "engine/core/TypeRegistry.h"
+#include "engine/core/WithNumber.h"
 #include "engine/core/text/Text.h"
 
 namespace rt {
@@ -198,20 +199,14 @@ void Type::Assign(void* place, const Box& value) const {
                              " to a " + std::string(_fullName));
 }
 
-static int64_t EnumValueAt(const Type& type, const void* value) {
-  switch (type.GetContainer().element().GetKind()) {
-    case Kind::Int8: return *static_cast<const int8_t*>(value);
-    case Kind::UInt8: return *static_cast<const uint8_t*>(value);
-    case Kind::Int16: return *static_cast<const int16_t*>(value);
-    case Kind::UInt16: return *static_cast<const uint16_t*>(value);
-    case Kind::Int32: return *static_cast<const int32_t*>(value);
-    case Kind::UInt32: return *static_cast<const uint32_t*>(value);
-    default: return *static_cast<const int64_t*>(value);
-  }
+int64_t EnumNumber(const Type& type, const void* value) {
+  int64_t number = 0;
+  WithNumber(type.GetContainer().element().GetKind(), value, [&](const auto& own) { number = int64_t(own); });
+  return number;
 }
 
 std::string EnumText(const Type& type, const void* value) {
-  int64_t number = EnumValueAt(type, value);
+  const int64_t number = EnumNumber(type, value);
   for (const EnumValue& entry : type.GetValues()) {
     if (entry.value == number) return entry.name;
   }

@@ -243,6 +243,7 @@ class Type {
 // The name of an enumeration's value, its number where it has none; and the value of a name, of several with commas
 // between them, or of a number.
 std::string EnumText(const Type& type, const void* value);
+int64_t EnumNumber(const Type& type, const void* value);
 std::optional<int64_t> EnumNumber(const Type& type, std::string_view text, bool ignoreCase);
 
 template <class T, class = void>

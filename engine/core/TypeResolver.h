@@ -56,22 +56,48 @@ Type::Init MakeContainerInit(Kind kind, const char* name) {
   return init;
 }
 
+// What stands for an object: a Ref, or anything made of one.
+template <class Holder, class T>
+Type::Init MakeHolderInit(Kind kind, std::string_view name) {
+  Type::Init init = MakeInit<Holder>(kind, name);
+  init.ops = MakeComparableOps<Holder>();
+  init.container.element = &TypeOf<T>;
+  init.container.get = [](const void* value) {
+    const Holder& holder = *static_cast<const Holder*>(value);
+    if constexpr (std::is_same_v<Holder, WeakRef<T>>) return holder.Lock().GetObject();
+    else return holder.GetObject();
+  };
+  init.container.set = [](void* holder, Object* object) {
+    T* pointer = object ? static_cast<T*>(Type::Cast(object, TypeOf<T>())) : nullptr;
+    if (object && !pointer) return false;
+    *static_cast<Holder*>(holder) = Holder(Ref<T>(pointer));
+    return true;
+  };
+  return init;
+}
+template <class T>
+Type::Init MakeObjectInit(std::string_view name, std::span<const Member> members) {
+  Type::Init init;
+  init.kind = Kind::Object;
+  init.name = name;
+  init.size = sizeof(T);
+  init.alignment = alignof(T);
+  init.members = members;
+  init.isAbstract = std::is_abstract_v<T>;
+  init.isInterface = !std::derived_from<T, Object>;
+  if constexpr (std::derived_from<T, Object>) {
+    init.fromObject = [](Object* object) -> void* { return static_cast<T*>(object); };
+    if constexpr (!std::is_abstract_v<T> && std::is_default_constructible_v<T>)
+      init.make = []() -> Ref<Object> { return New<T>(); };
+  }
+  return init;
+}
+
 // A class with no more than its name and bases.
 template <class T, class... Bases>
 const Type& LocalType(const char* name) {
   static constexpr Member members[] = {Member(), MakeBase<T, Bases>()...};
-  static const Type type([name] {
-    Type::Init init;
-    init.kind = Kind::Object;
-    init.name = name;
-    init.size = sizeof(T);
-    init.alignment = alignof(T);
-    init.members = std::span(members).subspan(1);
-    init.fromObject = [](Object* object) -> void* { return static_cast<T*>(object); };
-    if constexpr (!std::is_abstract_v<T> && std::is_default_constructible_v<T>)
-      init.make = []() -> Ref<Object> { return New<T>(); };
-    return init;
-  }());
+  static const Type type(MakeObjectInit<T>(name, std::span(members).subspan(1)));
   return type;
 }
 
@@ -115,42 +141,14 @@ struct TypeResolver<T, std::enable_if_t<std::is_enum_v<T>>> {
 template <class T>
 struct TypeResolver<Ref<T>> {
   static const Type& Get() {
-    static const Type type([] {
-      auto init = detail::MakeInit<Ref<T>>(Kind::Ref, "Ref");
-      init.ops.equals = [](const void* a, const void* b) {
-        return *static_cast<const Ref<T>*>(a) == *static_cast<const Ref<T>*>(b);
-      };
-      init.container.element = &TypeOf<T>;
-      init.container.get = [](const void* ref) { return static_cast<const Ref<T>*>(ref)->GetObject(); };
-      init.container.set = [](void* ref, Object* object) {
-        T* pointer = object ? static_cast<T*>(Type::Cast(object, TypeOf<T>())) : nullptr;
-        if (object && !pointer) return false;
-        *static_cast<Ref<T>*>(ref) = Ref<T>(pointer);
-        return true;
-      };
-      return init;
-    }());
+    static const Type type(detail::MakeHolderInit<Ref<T>, T>(Kind::Ref, "Ref"));
     return type;
   }
 };
 template <class T>
 struct TypeResolver<WeakRef<T>> {
   static const Type& Get() {
-    static const Type type([] {
-      auto init = detail::MakeInit<WeakRef<T>>(Kind::WeakRef, "WeakRef");
-      init.ops.equals = [](const void* a, const void* b) {
-        return *static_cast<const WeakRef<T>*>(a) == *static_cast<const WeakRef<T>*>(b);
-      };
-      init.container.element = &TypeOf<T>;
-      init.container.get = [](const void* ref) { return static_cast<const WeakRef<T>*>(ref)->Lock().GetObject(); };
-      init.container.set = [](void* ref, Object* object) {
-        T* pointer = object ? static_cast<T*>(Type::Cast(object, TypeOf<T>())) : nullptr;
-        if (object && !pointer) return false;
-        *static_cast<WeakRef<T>*>(ref) = WeakRef<T>(pointer);
-        return true;
-      };
-      return init;
-    }());
+    static const Type type(detail::MakeHolderInit<WeakRef<T>, T>(Kind::WeakRef, "WeakRef"));
     return type;
   }
 };

@@ -2,7 +2,6 @@
 #include <cstdint>
 #include <optional>
 #include <string>
-#include <vector>
 
 #include "engine/core/Enum.h"
 
@@ -86,10 +85,6 @@ struct Device {
   int processorFrequency = 2800;  // MHz
   int systemMemory = 8192;        // MB
   float batteryLevel = 1;         // 0 to 1
-  bool is64Bit = true;
-  int thermalStatus = 0;  // 0 normal, 1 about to be throttled, 2 throttled
-  int64_t freeDiskSpace = int64_t{32} << 30;
-  int64_t totalDiskSpace = int64_t{128} << 30;
   SystemLanguage systemLanguage = SystemLanguage::English;
   NetworkReachability reachability = NetworkReachability::Local;
   std::optional<MemoryUse> memoryUse;  // read it with GetMemoryUse()
@@ -109,11 +104,6 @@ struct Device {
   bool hasComputeShaders = true;
   bool hasShadows = true;
   bool hasSparseTextures = false;
-
-  std::string clipboard;
-  // Pages that were opened in the system's browser, oldest first.
-  std::vector<std::string> openedPages;
-  void OpenPage(std::string address) { openedPages.push_back(std::move(address)); }
 };
 
 // What the device was told to say, else what is measured now.

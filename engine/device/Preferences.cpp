@@ -8,6 +8,7 @@
 #include "engine/core/Exception.h"
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
+#include "engine/core/text/Text.h"
 #include "engine/files/EditedKeys.h"
 #include "engine/files/File.h"
 
@@ -24,18 +25,7 @@ bool isUnread = false;  // the file is there, but could not be read yet
 EditedKeys edited;
 
 std::string Escape(std::string_view text) {
-  std::string result;
-  for (char c : text) {
-    if (c == '\\')
-      result += "\\\\";
-    else if (c == '\t')
-      result += "\\t";
-    else if (c == '\n')
-      result += "\\n";
-    else
-      result += c;
-  }
-  return result;
+  return Replace(Replace(Replace(text, "\\", "\\\\"), "\t", "\\t"), "\n", "\\n");
 }
 
 std::string Unescape(std::string_view text) {

@@ -25,8 +25,6 @@ void AppFolders::Set(std::string data, std::string persistentData, std::string t
   folders = {std::move(data), std::move(persistentData), std::move(temporaryCache), std::move(streamingAssets)};
 }
 
-void AppFolders::SetStreamingAssets(std::string folder) { folders.streamingAssets = std::move(folder); }
-
 bool AppFolders::AreSet() { return !folders.data.empty(); }
 
 const std::string& AppFolders::GetData() { return Known(folders.data); }

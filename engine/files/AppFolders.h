@@ -9,8 +9,6 @@ class AppFolders {
   // `data` is the installed package: an archive, or a plain folder that stands for one. Its files under "assets/" are
   // the streaming files. The two others are made when they are missing.
   static void Set(std::string data, std::string persistentData, std::string temporaryCache);
-  // For files that do not lie in the package.
-  static void SetStreamingAssets(std::string folder);
   static bool AreSet();
 
   static const std::string& GetData();

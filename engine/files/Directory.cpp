@@ -9,6 +9,7 @@
 
 #include "engine/core/Exception.h"
 #include "engine/files/FileError.h"
+#include "engine/files/FileHandle.h"
 #include "engine/files/Path.h"
 
 namespace rt::Directory {
@@ -109,11 +110,8 @@ void Move(const std::string& from, const std::string& to) {
 }
 
 void Flush(const std::string& path) {
-  const int folder = open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-  if (folder < 0) ThrowFileError(errno, path);
-  const int error = syncfs(folder) == 0 ? 0 : errno;
-  close(folder);
-  if (error != 0) ThrowFileError(error, path);
+  const FileHandle folder = open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  if (folder < 0 || syncfs(folder) != 0) ThrowFileError(errno, path);
 }
 
 std::vector<std::string> GetFiles(const std::string& path, std::string_view pattern, Search search) {

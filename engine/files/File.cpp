@@ -11,6 +11,7 @@
 #include "engine/core/Type.h"
 #include "engine/core/text/Text.h"
 #include "engine/files/FileError.h"
+#include "engine/files/FileHandle.h"
 #include "engine/files/FileReplacement.h"
 
 namespace rt::File {
@@ -41,15 +42,9 @@ void SetTimes(const std::string& path, timespec access, timespec write) {
 
 // Throws when somebody holds the file exclusively.
 void CheckFree(const std::string& path) {
-  int file = open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
-  if (file < 0) return;  // absent, or not ours to read: what follows tells
-  try {
-    LockFile(file, false, path);
-  } catch (...) {
-    close(file);
-    throw;
-  }
-  close(file);
+  const FileHandle file = open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+  // One that is absent or not ours to read shows in what follows.
+  if (file >= 0) LockFile(file, false, path);
 }
 
 std::span<const uint8_t> BytesOf(std::string_view text) {

@@ -14,6 +14,7 @@
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/FileError.h"
+#include "engine/files/FileHandle.h"
 #include "engine/files/Path.h"
 
 namespace rt {
@@ -59,11 +60,8 @@ void DeleteLeftoversOnce(const std::string& folder) {
 }
 
 void FlushToDisk(const std::string& path) {
-  int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
-  if (file < 0) ThrowFileError(errno, path);
-  int error = fsync(file) == 0 ? 0 : errno;
-  close(file);
-  if (error != 0 && error != EINVAL) ThrowFileError(error, path);
+  const FileHandle file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  if (file < 0 || (fsync(file) != 0 && errno != EINVAL)) ThrowFileError(errno, path);
 }
 
 }  // namespace

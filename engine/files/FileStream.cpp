@@ -29,17 +29,12 @@ FileStream::FileStream(const std::string& path, FileMode mode, FileAccess access
     throw ArgumentException("This mode needs a file that can be written", "access");
   _file = open(path.c_str(), OpenFlags(mode, access, writeThrough), 0666);
   if (_file < 0) ThrowFileError(errno, path);
-  try {
-    struct stat info;
-    if (fstat(_file, &info) == 0 && S_ISDIR(info.st_mode)) ThrowFileError(EISDIR, path);
-    LockFile(_file, sharing == FileSharing::Exclusive, path);
-    // Only now: a file that somebody holds keeps its content.
-    if (mode == FileMode::Create) SetLength(0);
-    if (_append) _position = GetLength();
-  } catch (...) {
-    close(_file);
-    throw;
-  }
+  struct stat info;
+  if (fstat(_file, &info) == 0 && S_ISDIR(info.st_mode)) ThrowFileError(EISDIR, path);
+  LockFile(_file, sharing == FileSharing::Exclusive, path);
+  // Only now: a file that somebody holds keeps its content.
+  if (mode == FileMode::Create) SetLength(0);
+  if (_append) _position = GetLength();
 }
 
 void FileStream::CheckOpen() const {
@@ -93,10 +88,6 @@ void FileStream::Write(std::span<const uint8_t> bytes) {
 void FileStream::FlushToDisk() {
   CheckOpen();
   if (CanWrite() && fdatasync(_file) != 0 && errno != EINVAL) ThrowFileError(errno, _path);
-}
-
-void FileStream::Close() {
-  if (_file >= 0) close(std::exchange(_file, -1));
 }
 
 }  // namespace rt

@@ -1,6 +1,7 @@
 #pragma once
 #include <string>
 
+#include "engine/files/FileHandle.h"
 #include "engine/files/Stream.h"
 
 namespace rt {
@@ -36,15 +37,12 @@ class FileStream : public Stream {
   void Write(std::span<const uint8_t> bytes) override;
   // Waits until everything written has reached the disk, not only the system's memory.
   void FlushToDisk();
-  void Close() override;
-
- protected:
-  ~FileStream() override { FileStream::Close(); }
+  void Close() override { _file = {}; }
 
  private:
   void CheckOpen() const;
   std::string _path;
-  int _file = -1;
+  FileHandle _file;
   FileAccess _access;
   bool _append;
   int64_t _position = 0;

@@ -131,20 +131,13 @@ class ZipEntryStream : public Stream {
 ZipArchive::ZipArchive(const std::string& path, int64_t start, int64_t length)
     : Archive(path), _file(open(path.c_str(), O_RDONLY | O_CLOEXEC)), _start(start) {
   if (_file < 0) ThrowFileError(errno, path);
-  try {
-    struct stat info;
-    if (fstat(_file, &info) != 0) ThrowFileError(errno, path);
-    if (start < 0 || start > info.st_size) throw ArgumentOutOfRangeException("start");
-    _length = length < 0 ? info.st_size - start : length;
-    if (_length > info.st_size - start) throw ArgumentOutOfRangeException("length");
-    ReadDirectory();
-  } catch (...) {
-    close(_file);
-    throw;
-  }
+  struct stat info;
+  if (fstat(_file, &info) != 0) ThrowFileError(errno, path);
+  if (start < 0 || start > info.st_size) throw ArgumentOutOfRangeException("start");
+  _length = length < 0 ? info.st_size - start : length;
+  if (_length > info.st_size - start) throw ArgumentOutOfRangeException("length");
+  ReadDirectory();
 }
-
-ZipArchive::~ZipArchive() { close(_file); }
 
 void ZipArchive::Refuse(const std::string& why) const {
   throw InvalidDataException("The archive '" + GetPath() + "' is damaged: " + why);

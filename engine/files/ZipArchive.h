@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/files/Archive.h"
+#include "engine/files/FileHandle.h"
 
 namespace rt {
 
@@ -17,9 +18,6 @@ class ZipArchive : public Archive {
   // Where the bytes of an entry lie in the file. None for a packed one.
   std::optional<int64_t> GetPlainStart(size_t index) const;
 
- protected:
-  ~ZipArchive() override;
-
  private:
   friend class ZipEntryStream;
   struct Place {
@@ -36,7 +34,7 @@ class ZipArchive : public Archive {
   void ReadAt(int64_t position, std::span<uint8_t> buffer) const;
   [[noreturn]] void Refuse(const std::string& why) const;
 
-  int _file;
+  FileHandle _file;
   int64_t _start;
   int64_t _length;
   std::vector<Place> _places;

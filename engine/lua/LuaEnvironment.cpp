@@ -192,19 +192,4 @@ void LuaFunction::CallWithNumbers(std::initializer_list<double> numbers) {
   state->Call(int(numbers.size()), 0, explainer);
 }
 
-std::vector<Box> LuaFunction::CallForAll(std::span<const Box> arguments) {
-  LuaState* state = _handle.GetState();
-  if (!state) return {};
-  LuaEntry entry(*state);
-  entry.MakeRoom(arguments.size());
-  lua_State* L = state->GetLua();
-  const int base = lua_gettop(L);
-  lua_rawgeti(L, LUA_REGISTRYINDEX, _handle.GetPlace());
-  for (const Box& argument : arguments) state->Push(L, argument);
-  state->Call(int(arguments.size()), LUA_MULTRET);
-  std::vector<Box> results;
-  for (int i = base + 1, end = lua_gettop(L); i <= end; ++i) results.push_back(state->ReadAny(L, i));
-  return results;
-}
-
 }  // namespace rt

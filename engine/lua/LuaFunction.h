@@ -13,7 +13,6 @@ class LuaFunction : public BoxedFunction {
 
   // An error in the script comes out as a LuaException.
   Box Call(std::span<Box> arguments, const Type* result) override;
-  std::vector<Box> CallForAll(std::span<const Box> arguments);
   // Passes numbers alone and drops the results, for what is called each frame. The call may drop this object.
   void CallWithNumbers(std::initializer_list<double> numbers);
 

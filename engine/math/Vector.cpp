@@ -32,10 +32,6 @@ static float AngleBetween(V from, V to) {
 }
 float Angle(Vector2 from, Vector2 to) { return AngleBetween(from, to); }
 float Angle(Vector3 from, Vector3 to) { return AngleBetween(from, to); }
-float SignedAngle(Vector2 from, Vector2 to) {
-  float angle = Angle(from, to);
-  return from.x * to.y - from.y * to.x < 0 ? -angle : angle;
-}
 Vector3 Slerp(Vector3 a, Vector3 b, float t) { return SlerpUnclamped(a, b, Clamp01(t)); }
 Vector3 SlerpUnclamped(Vector3 a, Vector3 b, float t) {
   Vector3 from = a.Normalized(), to = b.Normalized();

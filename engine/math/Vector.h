@@ -108,8 +108,6 @@ inline float Distance(Vector3 a, Vector3 b) { return (a - b).Magnitude(); }
 // The unsigned angle between two directions, in degrees; 0 where one has no length.
 float Angle(Vector2 from, Vector2 to);
 float Angle(Vector3 from, Vector3 to);
-// Counted from `from`, counter-clockwise positive.
-float SignedAngle(Vector2 from, Vector2 to);
 // Positions that differ by less than rounding makes them: a squared distance below 1e-10.
 template <class V>
 bool NearlyEqual(V a, V b) {

@@ -9,6 +9,7 @@
 #include <cstdio>
 
 #include "engine/core/Exception.h"
+#include "engine/files/FileHandle.h"
 
 #if __has_feature(address_sanitizer)
 #include <sanitizer/allocator_interface.h>
@@ -153,7 +154,7 @@ std::vector<std::string> FindPointersInto(const CodeRange& code, const std::vect
     lines.push_back(holder + " for " + NameOfCode(reinterpret_cast<void*>(value)));
   };
   std::FILE* maps = std::fopen("/proc/self/maps", "r");
-  int memory = open("/proc/self/mem", O_RDONLY | O_CLOEXEC);
+  const FileHandle memory = open("/proc/self/mem", O_RDONLY | O_CLOEXEC);
   for (Region region; ReadRegion(maps, region);) {
     for (uintptr_t at = region.start; at < region.end; at += sizeof buffer) {
       ssize_t count = pread(memory, buffer, std::min(sizeof buffer, region.end - at), at);
@@ -163,7 +164,6 @@ std::vector<std::string> FindPointersInto(const CodeRange& code, const std::vect
       }
     }
   }
-  close(memory);
   std::fclose(maps);
   return lines;
 }

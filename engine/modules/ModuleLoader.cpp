@@ -9,6 +9,7 @@
 #include "engine/core/ModuleRelease.h"
 #include "engine/core/Type.h"
 #include "engine/core/TypeRegistry.h"
+#include "engine/files/FileHandle.h"
 #include "engine/jobs/Jobs.h"
 #include "engine/modules/Holders.h"
 #include "engine/modules/ModuleImage.h"
@@ -71,18 +72,13 @@ bool WriteAt(int file, uint64_t place, std::span<const uint8_t> bytes) {
 // which would keep its locks, so that loader is told that there are no initializers.
 void Open(Opened& opened, const ModuleImage& image) {
   const std::string& name = opened.module->GetName();
-  int file = memfd_create(name.c_str(), MFD_CLOEXEC);
+  const FileHandle file = memfd_create(name.c_str(), MFD_CLOEXEC);
   if (file < 0) throw IOException("no file in memory for module " + name + ": " + std::strerror(errno));
   const uint8_t zero[sizeof(uint64_t)] = {};
-  if (!WriteAt(file, 0, image.library) || !WriteAt(file, image.initializers.sizePlace, zero)) {
-    std::string reason = std::strerror(errno);
-    close(file);
-    throw IOException("module " + name + " does not fit into memory: " + reason);
-  }
+  if (!WriteAt(file, 0, image.library) || !WriteAt(file, image.initializers.sizePlace, zero))
+    throw IOException("module " + name + " does not fit into memory: " + std::strerror(errno));
   opened.library = dlopen(MakePath(file).c_str(), RTLD_NOW | RTLD_LOCAL);
-  std::string error = opened.library ? "" : dlerror();
-  close(file);
-  if (!opened.library) throw FileLoadException("module " + name + DescribeOpenError(error));
+  if (!opened.library) throw FileLoadException("module " + name + DescribeOpenError(dlerror()));
 }
 
 // Makes the static variables. What one of them throws is given as a text, since the error's class may go with the module.
@@ -196,8 +192,7 @@ std::optional<ModuleLoader::UnloadReport> ModuleLoader::Unload(const Ref<Module>
     if (_dl_find_object(opened.dsoHandle, &remaining) == 0)
       holders.push_back("the system's loader, as for a thread_local with a destructor");
   }
-  bool succeeded = holders.empty();
-  if (!options.listHolders) holders.clear();
+  const bool succeeded = holders.empty();
   return UnloadReport{succeeded, std::move(holders)};
 }
 

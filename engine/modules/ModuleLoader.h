@@ -29,7 +29,6 @@ class ModuleLoader {
     // Looks through the heap and all global variables for addresses of the module when nothing else refers to it. Only
     // builds with the address sanitizer can do so, since others cannot tell freed memory from used memory.
     bool searchMemory = true;
-    bool listHolders = true;
   };
   struct UnloadReport {
     bool succeeded = false;

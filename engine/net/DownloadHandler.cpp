@@ -12,7 +12,6 @@ namespace rt {
 RT_CLASS(DownloadHandler);
 RT_CLASS(DownloadBuffer, RT_BASES(DownloadHandler));
 RT_CLASS(DownloadFile, RT_BASES(DownloadHandler));
-RT_CLASS(DownloadScript, RT_BASES(DownloadHandler));
 
 static constexpr int64_t kLargestBuffer = 256 << 20;
 
@@ -61,10 +60,6 @@ void DownloadFile::Finish() {
 void DownloadFile::Fail() {
   _file = nullptr;
   _next.reset();
-}
-
-DownloadScript::DownloadScript(size_t bufferSize) : _bufferSize(bufferSize) {
-  if (bufferSize == 0) throw ArgumentOutOfRangeException("bufferSize");
 }
 
 }  // namespace rt

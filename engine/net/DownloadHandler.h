@@ -10,17 +10,13 @@
 
 namespace rt {
 
-// Takes the body of an answer. A request calls these in the order Begin, Receive for each piece, then Finish or Fail;
-// on its own thread, unless the handler asks for the main thread. An error thrown by one of them ends the request with
-// a data-processing error of that text.
+// Takes the body of an answer. A request calls these on its own thread, in the order Begin, Receive for each piece, then
+// Finish or Fail. An error thrown by one of them ends the request with a data-processing error of that text.
 class DownloadHandler : public Object {
   RT_OBJECT(DownloadHandler)
 
-  virtual bool NeedsMainThread() const { return false; }
   // Whether the text that comes with a failure, such as status 404, is a body too.
   virtual bool TakesFailures() const { return false; }
-  // The largest piece for Receive.
-  virtual size_t GetPieceSize() const { return SIZE_MAX; }
   // Its own idea of how far it is, from 0 to 1; else the request counts the bytes of the answer.
   virtual std::optional<float> GetProgress() const { return {}; }
 
@@ -75,20 +71,6 @@ class DownloadFile : public DownloadHandler {
   int64_t _limit;
   std::optional<FileReplacement> _next;
   Ref<FileStream> _file;
-};
-
-// Base of handlers that scripts write: called on the main thread, in pieces that fit the buffer size.
-//
-//   class Counter : public rt::DownloadScript { bool Receive(...) override { count += bytes.size(); return true; } ...
-//   };
-class DownloadScript : public DownloadHandler {
-  RT_OBJECT(DownloadScript)
-  explicit DownloadScript(size_t bufferSize = 65536);
-  bool NeedsMainThread() const override { return true; }
-  size_t GetPieceSize() const override { return _bufferSize; }
-
- private:
-  size_t _bufferSize;
 };
 
 }  // namespace rt

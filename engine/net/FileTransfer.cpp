@@ -45,17 +45,15 @@ void FileTransfer::Begin() {
 
 void FileTransfer::ReadSome() {
   Ref<FileTransfer> self = _self;
-  if (_filled == 0) {
-    try {
-      _filled = _stream->Read(_piece);
-    } catch (const std::exception& error) {
-      return End(TransferEnd::Failed, error.what());
-    }
-    if (_filled == 0) return End(TransferEnd::Whole);
-  }
+  size_t filled = 0;
   try {
-    _waiting = !GetListener().OnBody(std::span(_piece).first(_filled));
-    if (!_waiting) _filled = 0;
+    filled = _stream->Read(_piece);
+  } catch (const std::exception& error) {
+    return End(TransferEnd::Failed, error.what());
+  }
+  if (filled == 0) return End(TransferEnd::Whole);
+  try {
+    GetListener().OnBody(std::span(_piece).first(filled));
   } catch (const std::exception& error) {
     End(TransferEnd::Refused, error.what());
   }

@@ -10,12 +10,10 @@ class FileTransfer : public Transfer {
   FileTransfer(TransferRequest request, Ref<TransferListener> listener)
       : Transfer(std::move(request), std::move(listener)) {}
 
-  bool IsWaiting() const { return _waiting; }
   void ReadSome();
 
  protected:
   void Begin() override;
-  void Continue() override { _waiting = false; }
   void Drop() override;
 
  private:
@@ -24,8 +22,6 @@ class FileTransfer : public Transfer {
   Ref<FileTransfer> _self;  // while it reads
   Ref<Stream> _stream;
   std::vector<uint8_t> _piece;
-  size_t _filled = 0;
-  bool _waiting = false;
 };
 
 }  // namespace rt

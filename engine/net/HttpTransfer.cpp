@@ -12,17 +12,8 @@
 namespace rt {
 namespace {
 
-// Addresses of content hold blanks and letters of every script, which no request may.
-std::string EscapeAddress(std::string_view url) {
-  std::string escaped;
-  for (char c : url) {
-    if (c > ' ' && c < 0x7F)
-      escaped += c;
-    else
-      escaped += fmt::format("%{:02X}", static_cast<uint8_t>(c));
-  }
-  return escaped;
-}
+// What an address is made of stays. It may hold blanks and letters of every script, as those of content do.
+constexpr std::string_view kAddressSigns = "!\"#$%&'()*+,/:;<=>?@[\\]^`{|}";
 
 bool IsRedirection(const TransferHead& head) {
   static constexpr int statuses[] = {301, 302, 303, 307, 308};
@@ -42,7 +33,7 @@ void HttpTransfer::Begin() {
 
 void HttpTransfer::SetUp() {
   auto set = [this](CURLoption option, auto value) { curl_easy_setopt(_handle, option, value); };
-  set(CURLOPT_URL, EscapeAddress(_request.url).c_str());
+  set(CURLOPT_URL, EscapeUrl(_request.url, kAddressSigns).c_str());
   set(CURLOPT_PROTOCOLS_STR, "http,https");
   set(CURLOPT_REDIR_PROTOCOLS_STR, EqualsIgnoringCase(_request.url.substr(0, 6), "https:") ? "https" : "http,https");
   set(CURLOPT_FOLLOWLOCATION, _request.followsRedirections ? 1L : 0L);
@@ -75,16 +66,10 @@ void HttpTransfer::SetUp() {
   _headerLines = lines;
 }
 
-void HttpTransfer::Continue() {
-  _resting = false;
-  NoteLife();
-  curl_easy_pause(_handle, CURLPAUSE_CONT);
-}
-
 double HttpTransfer::CheckSilence(std::chrono::steady_clock::time_point now) {
   curl_off_t sent = 0;
   curl_easy_getinfo(_handle, CURLINFO_SIZE_UPLOAD_T, &sent);
-  if (std::exchange(_sent, sent) != sent || _resting) NoteLife();
+  if (std::exchange(_sent, sent) != sent) NoteLife();
   double left = _request.silenceTimeout - std::chrono::duration<double>(now - _lastLife).count();
   if (left <= 0) Finish(CURLE_OPERATION_TIMEDOUT);
   return left;
@@ -132,7 +117,6 @@ void HttpTransfer::EndHead() {
   if (_head.status < 200 || (_request.followsRedirections && IsRedirection(_head))) return;
   if (auto length = _head.headers.Get("Content-Length"); length && !_head.headers.Get("Transfer-Encoding"))
     std::from_chars(length->data(), length->data() + length->size(), _head.length);
-  if (_request.timeoutForHead) curl_easy_setopt(_handle, CURLOPT_TIMEOUT_MS, 0L);
   if (_head.IsSuccess() && _request.method != "HEAD") CheckHead();
   GetListener().OnHead(std::exchange(_head, {}));
 }
@@ -150,10 +134,9 @@ void HttpTransfer::CheckHead() const {
 size_t HttpTransfer::OnBodyPart(char* data, size_t, size_t size, void* transfer) {
   auto* self = static_cast<HttpTransfer*>(transfer);
   try {
-    bool taken = self->GetListener().OnBody({reinterpret_cast<const uint8_t*>(data), size});
-    self->_resting = !taken;
+    self->GetListener().OnBody({reinterpret_cast<const uint8_t*>(data), size});
     self->NoteLife();
-    return taken ? size : CURL_WRITEFUNC_PAUSE;
+    return size;
   } catch (const std::exception& error) {
     self->_refusal = error.what();
     return 0;

@@ -18,7 +18,6 @@ class HttpTransfer : public Transfer {
 
  protected:
   void Begin() override;
-  void Continue() override;
   void Drop() override;
 
  private:
@@ -37,8 +36,7 @@ class HttpTransfer : public Transfer {
   TransferHead _head;
   std::string _refusal;  // why the listener ended it
   std::chrono::steady_clock::time_point _lastLife;
-  int64_t _sent = 0;      // bytes of the request's body
-  bool _resting = false;  // the listener has no room, so the silence is not the server's
+  int64_t _sent = 0;  // bytes of the request's body
 };
 
 }  // namespace rt

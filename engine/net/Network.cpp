@@ -66,8 +66,8 @@ void Network::Run() {
     EndFinished();
     double patience = EndSilent(now);
     ReadFiles();
-    bool busy = std::ranges::any_of(_files, [](FileTransfer* file) { return !file->IsWaiting(); });
-    curl_multi_poll(_connections, nullptr, 0, busy ? 0 : static_cast<int>(std::ceil(patience * 1000)), nullptr);
+    const int rest = _files.empty() ? static_cast<int>(std::ceil(patience * 1000)) : 0;
+    curl_multi_poll(_connections, nullptr, 0, rest, nullptr);
   }
 }
 
@@ -82,8 +82,6 @@ bool Network::Obey() {
     if (transfer->HasEnded()) continue;
     if (order == Order::Begin)
       transfer->Begin();
-    else if (order == Order::Resume)
-      transfer->Continue();
     else
       transfer->End(TransferEnd::Aborted, "Request aborted");
   }
@@ -99,8 +97,7 @@ double Network::EndSilent(std::chrono::steady_clock::time_point now) {
 
 void Network::ReadFiles() {
   // A file that ends leaves the list.
-  for (size_t i = _files.size(); i-- > 0;)
-    if (!_files[i]->IsWaiting()) _files[i]->ReadSome();
+  for (size_t i = _files.size(); i-- > 0;) _files[i]->ReadSome();
 }
 
 void Network::EndFinished() {

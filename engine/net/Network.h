@@ -11,7 +11,7 @@ class HttpTransfer;
 // The network thread. It starts with the first transfer and ends with the process.
 class Network {
  public:
-  enum class Order { Begin, Resume, Abort };
+  enum class Order { Begin, Abort };
 
   static Network& Get();
   void Post(Ref<Transfer> transfer, Order order);
@@ -28,7 +28,7 @@ class Network {
  private:
   Network();
   void Run();
-  // Carries out the waiting orders to begin, resume or abort transfers. Returns false once the network is closing.
+  // Carries out the waiting orders to begin or abort transfers. Returns false once the network is closing.
   bool Obey();
   // Ends the transfers that have been silent for too long. Returns the seconds until the next one may be.
   double EndSilent(std::chrono::steady_clock::time_point now);

@@ -18,11 +18,6 @@ TcpClient::TcpClient() : _wake(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)) {
   if (_wake < 0) Fail(errno);
 }
 
-TcpClient::~TcpClient() {
-  if (_socket >= 0) close(_socket);
-  close(_wake);
-}
-
 void TcpClient::Fail(int code) {
   _errorCode = code;
   throw SocketException(std::system_category().message(code));

@@ -4,6 +4,8 @@
 #include <span>
 #include <string>
 
+#include "engine/files/FileHandle.h"
+
 namespace rt {
 
 // A TCP connection for one thread that mostly sends; what the peer sends is read and dropped. Failures are
@@ -11,7 +13,6 @@ namespace rt {
 class TcpClient {
  public:
   TcpClient();
-  ~TcpClient();
   TcpClient(const TcpClient&) = delete;
 
   // The address is that of IPv4 or IPv6, in digits: anything else is a FormatException.
@@ -33,8 +34,8 @@ class TcpClient {
   void AwaitRoom(int timeoutMs);
   [[noreturn]] void Fail(int code);
 
-  int _socket = -1;
-  const int _wake;
+  FileHandle _socket;
+  const FileHandle _wake;
   int _errorCode = 0;
   std::atomic<bool> _isAborted = false;
 };

@@ -26,7 +26,6 @@ Ref<Transfer> Transfer::Start(TransferRequest request, Ref<TransferListener> lis
 }
 
 void Transfer::Abort() { Network::Get().Post(Ref(this), Network::Order::Abort); }
-void Transfer::Resume() { Network::Get().Post(Ref(this), Network::Order::Resume); }
 
 void Transfer::End(TransferEnd end, std::string error) {
   if (HasEnded()) return;

@@ -13,7 +13,6 @@ struct TransferRequest {
   HttpHeaders headers;
   std::vector<uint8_t> body;
   double timeout = 0;           // seconds for the whole transfer, none for 0
-  bool timeoutForHead = false;  // the time ends with the answer's head, the body may take longer
   double silenceTimeout = 100;  // seconds in which no byte comes or goes, after which it has timed out
   // Whether a body that the server has packed unasked is handed over as it came. Else the transfer ends as Refused.
   bool takesPacked = false;
@@ -39,8 +38,8 @@ class TransferListener : public Interface {
   // Receives the head of the answer, if an answer comes. Redirections are followed, but none from https to http; only
   // the last answer counts. An error thrown here or from OnBody ends the transfer as Refused.
   virtual void OnHead(TransferHead head) = 0;
-  // Receives the next piece of the body. Returning false takes nothing: the same bytes come again after Resume().
-  virtual bool OnBody(std::span<const uint8_t> bytes) = 0;
+  // Receives the next piece of the body.
+  virtual void OnBody(std::span<const uint8_t> bytes) = 0;
   // The last call. The transfer's own reference is handed over, so that the listener need not die on this thread.
   virtual void OnEnd(TransferEnd end, std::string error, Ref<TransferListener> self) = 0;
 
@@ -49,13 +48,12 @@ class TransferListener : public Interface {
 };
 
 // One request over the network, or the reading of a file by its address. All of them share one thread, "the network
-// thread". Start, Abort and Resume may be called from any thread.
+// thread". Start and Abort may be called from any thread.
 class Transfer : public Object {
   RT_LOCAL_OBJECT(Transfer)
   // Throws an ArgumentException for a header that would break out of its line.
   static Ref<Transfer> Start(TransferRequest request, Ref<TransferListener> listener);
   void Abort();
-  void Resume();
 
  protected:
   friend class Network;
@@ -63,7 +61,6 @@ class Transfer : public Object {
 
   // On the network thread.
   virtual void Begin() = 0;
-  virtual void Continue() = 0;
   // Gives back what it holds; nothing is called any more.
   virtual void Drop() = 0;
   // Tells the listener. Only the first call does anything.

@@ -9,15 +9,6 @@ namespace rt {
 
 RT_CLASS(WebRequest, RT_BASES(AsyncOperation));
 
-namespace {
-
-// How much may wait for the main thread before the transfer rests.
-constexpr size_t MostWaiting = 4 << 20;
-constexpr const char* Aborted = "Request aborted";
-constexpr const char* Stopped = "The handler stopped the request";
-
-}  // namespace
-
 WebRequest::WebRequest(std::string url, std::string method, Ref<DownloadHandler> handler)
     : _url(std::move(url)), _handler(std::move(handler)) {
   _request.url = _url;
@@ -52,10 +43,7 @@ void WebRequest::SleepUntilDone() const {
 }
 
 void WebRequest::Abort() {
-  if (_transfer.IsNull()) return;
-  // The handler must not be called any more once this returns.
-  if (IsForMainThread()) Settle(WebResult::ConnectionError, Aborted);
-  _transfer->Abort();
+  if (_transfer) _transfer->Abort();
 }
 
 int WebRequest::GetResponseCode() const {
@@ -94,98 +82,36 @@ void WebRequest::OnHead(TransferHead head) {
     std::lock_guard guard(_lock);
     _head = std::move(head);
   }
-  if (IsForMainThread() || !WantsBody()) return;
+  if (!WantsBody()) return;
   _handlerBegun = true;
   _handler->Begin(_length);
 }
 
-bool WebRequest::OnBody(std::span<const uint8_t> bytes) {
-  if (!WantsBody()) return true;
-  if (!IsForMainThread()) {
-    if (!_handler->Receive(bytes)) throw OperationCanceledException(Stopped);
-  } else {
-    std::lock_guard guard(_lock);
-    _resting = _arrived.size() >= MostWaiting;
-    if (_resting) return false;
-    _arrived.insert(_arrived.end(), bytes.begin(), bytes.end());
-    if (!std::exchange(_posted, true)) PostToMainThread([self = Ref(this)] { self->Deliver(); });
-  }
+void WebRequest::OnBody(std::span<const uint8_t> bytes) {
+  if (!WantsBody()) return;
+  if (!_handler->Receive(bytes)) throw OperationCanceledException("The handler stopped the request");
   _received += static_cast<int64_t>(bytes.size());
-  return true;
 }
 
 void WebRequest::OnEnd(TransferEnd end, std::string error, Ref<TransferListener> self) {
-  if (IsForMainThread()) {
-    std::lock_guard guard(_lock);
-    _end.emplace(end, std::move(error));
-    PostToMainThread([this, self = std::move(self)] { Deliver(); });
-  } else {
-    Conclude(end, std::move(error));
-    PostToMainThread([this, self = std::move(self)] { EndOnMainThread(); });
-  }
-}
-
-void WebRequest::Deliver() {
-  std::vector<uint8_t> bytes;
-  decltype(_end) end;
-  {
-    std::lock_guard guard(_lock);
-    _posted = false;
-    bytes.swap(_arrived);
-    end = _end;
-    // Reading goes on while the handler works.
-    if (std::exchange(_resting, false)) _transfer->Resume();
-  }
-  try {
-    if (WantsBody()) Feed(bytes);
-  } catch (const std::exception& error) {
-    Settle(WebResult::DataProcessingError, error.what());
-    _transfer->Abort();
-  }
-  if (!end) return;
-  Conclude(end->first, std::move(end->second));
-  EndOnMainThread();
-}
-
-void WebRequest::Feed(std::span<const uint8_t> bytes) {
-  if (IsDone()) return;
-  if (!std::exchange(_handlerBegun, true)) _handler->Begin(_length);
-  while (!bytes.empty() && !IsDone()) {
-    std::span<const uint8_t> piece = bytes.first(std::min(bytes.size(), _handler->GetPieceSize()));
-    if (!_handler->Receive(piece)) throw OperationCanceledException(Stopped);
-    bytes = bytes.subspan(piece.size());
-  }
-}
-
-void WebRequest::Conclude(TransferEnd end, std::string error) {
-  WebResult result = end == TransferEnd::Refused ? WebResult::DataProcessingError : WebResult::ConnectionError;
+  _result = end == TransferEnd::Refused ? WebResult::DataProcessingError : WebResult::ConnectionError;
   if (end == TransferEnd::Whole) {
-    result = _head.IsSuccess() ? WebResult::Success : WebResult::ProtocolError;
-    if (result == WebResult::ProtocolError) error = _head.statusLine;
+    _result = _head.IsSuccess() ? WebResult::Success : WebResult::ProtocolError;
+    if (_result == WebResult::ProtocolError) error = _head.statusLine;
   }
   try {
-    // A handler on the main thread may have been stopped before.
-    bool whole = result == WebResult::Success && !IsDone();
-    if (std::exchange(_handlerBegun, false)) whole ? _handler->Finish() : _handler->Fail();
+    if (_handlerBegun) _result == WebResult::Success ? _handler->Finish() : _handler->Fail();
   } catch (const std::exception& failure) {
-    result = WebResult::DataProcessingError;
+    _result = WebResult::DataProcessingError;
     error = failure.what();
   }
-  Settle(result, std::move(error));
-}
-
-void WebRequest::Settle(WebResult result, std::string error) {
-  std::lock_guard guard(_lock);
-  if (IsDone()) return;
-  _result = result;
   // Callers tell failure by there being a text.
-  _error = result != WebResult::Success && error.empty() ? EnumName(result) : std::move(error);
+  _error = _result != WebResult::Success && error.empty() ? EnumName(_result) : std::move(error);
   _settled.store(true, std::memory_order_release);
-}
-
-void WebRequest::EndOnMainThread() {
-  _outsideWork.reset();
-  Complete();
+  PostToMainThread([this, self = std::move(self)] {
+    _outsideWork.reset();
+    Complete();
+  });
 }
 
 }  // namespace rt

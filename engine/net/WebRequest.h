@@ -16,9 +16,9 @@ RT_ENUM(WebResult, InProgress, Success, ConnectionError, ProtocolError, DataProc
 //   if (request->GetResult() == rt::WebResult::Success) Use(request->GetText());
 //
 // Only a status from 200 to 299 is a success.
-// Bodies go into memory, into a file, or to a handler of one's own. Unless that handler needs the main thread, IsDone()
-// turns true without any frame being run, so a caller may sleep until it does; listeners and tasks always hear of it on
-// the main thread. What is not wanted any more is aborted: letting go of a request does not stop it.
+// Bodies go into memory, into a file, or to a handler of one's own. IsDone() turns true without any frame being run, so
+// a caller may sleep until it does; listeners and tasks always hear of it on the main thread. What is not wanted any
+// more is aborted: letting go of a request does not stop it.
 class WebRequest : public AsyncOperation, public TransferListener {
   RT_OBJECT(WebRequest)
   // Without a handler the body is dropped.
@@ -41,7 +41,7 @@ class WebRequest : public AsyncOperation, public TransferListener {
   Ref<WebRequest> Send();
   // Ends it within milliseconds, with a connection error. Nothing happens when it is done or was never sent.
   void Abort();
-  // Without running a frame, so not for a handler that needs the main thread.
+  // Without running a frame.
   void SleepUntilDone() const;
 
   const std::string& GetUrl() const { return _url; }
@@ -66,35 +66,21 @@ class WebRequest : public AsyncOperation, public TransferListener {
 
  private:
   void OnHead(TransferHead head) override;
-  bool OnBody(std::span<const uint8_t> bytes) override;
+  void OnBody(std::span<const uint8_t> bytes) override;
   void OnEnd(TransferEnd end, std::string error, Ref<TransferListener> self) override;
 
   DownloadBuffer& Buffer() const;
   bool WantsBody() const;
-  bool IsForMainThread() const { return _handler && _handler->NeedsMainThread(); }
-  // For a handler on the main thread: gives it what has arrived, and the end when that has come.
-  void Deliver();
-  void Feed(std::span<const uint8_t> bytes);
-  // Ends the handler's work and settles.
-  void Conclude(TransferEnd end, std::string error);
-  // The outcome is known. Only the first one counts.
-  void Settle(WebResult result, std::string error);
-  void EndOnMainThread();
 
   const std::string _url;
   TransferRequest _request;
   const Ref<DownloadHandler> _handler;
   std::optional<OutsideWork> _outsideWork;
-  bool _handlerBegun = false;  // touched by the handler's thread alone
+  bool _handlerBegun = false;  // touched by the network thread alone
 
   mutable std::mutex _lock;
   Ref<Transfer> _transfer;
   TransferHead _head;
-  // For a handler on the main thread.
-  std::vector<uint8_t> _arrived;
-  bool _posted = false;   // the main thread has been asked to deliver
-  bool _resting = false;  // the transfer waits until there is room
-  std::optional<std::pair<TransferEnd, std::string>> _end;
 
   std::atomic<int64_t> _received{0};
   std::atomic<int64_t> _length{-1};

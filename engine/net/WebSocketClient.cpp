@@ -15,6 +15,7 @@
 #include "engine/core/text/Text.h"
 #include "engine/crypto/Bytes.h"
 #include "engine/crypto/Hash.h"
+#include "engine/files/FileHandle.h"
 #include "engine/net/Network.h"
 #include "engine/tasks/Threads.h"
 
@@ -62,7 +63,7 @@ struct WebSocketClient::Link : std::enable_shared_from_this<Link> {
   std::deque<Order> orders;
   std::atomic<bool> isAborted = false, isOpen = false;
   std::atomic<size_t> unreceived = 0;  // the size of what has come and was not received
-  const int wake = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
+  const FileHandle wake = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
 
   // Of the main thread.
   std::deque<Piece> arrived;
@@ -90,7 +91,6 @@ struct WebSocketClient::Link : std::enable_shared_from_this<Link> {
       curl_easy_cleanup(handle);
     }
     curl_multi_cleanup(multi);
-    close(wake);
   }
 
   void Wake() {

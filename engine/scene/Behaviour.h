@@ -31,6 +31,8 @@ class Behaviour : public Component {
  protected:
   // Once, after the code that made it has returned and before its first call of a frame.
   virtual void OnStarted() {}
+  // That call has begun, which comes after the first OnEnabled.
+  bool HasStarted() const { return _started; }
   virtual void OnPhysicsStep() {}
   virtual void OnFrame() {}
   virtual void OnLateFrame() {}

@@ -41,7 +41,7 @@ void Insert(std::vector<LoopStep>& steps, std::string_view other, LoopStep step)
 Phases MakePhases() {
   // Steps without a function are the places of other packages, see OwnStep.
   Phases phases = {
-      {MainLoop::kEarlyUpdate, {{"Scenes", nullptr}, {"Logs", &DeliverLogs}, {"Input", nullptr}}},
+      {MainLoop::kEarlyUpdate, {{"Scenes", nullptr}, {"Input", nullptr}}},
       {MainLoop::kPhysicsUpdate,
        {{"Components", nullptr}, {"Physics", nullptr}, {MainLoop::kPhysicsWaits, &RunWaits<LoopPoint::PhysicsStep>}},
        true},

@@ -16,10 +16,6 @@ class ObjectPool {
  public:
   struct Settings {
     Delegate<Ref<T>()> create;
-    Action<const Ref<T>&> onGet;
-    Action<const Ref<T>&> onRelease;
-    // Called for an object that the pool has no room for, and for those that Clear drops.
-    Action<const Ref<T>&> onDestroy;
     // Makes releasing an object that waits in the pool already an InvalidOperationException.
     bool checkDoubleRelease = true;
     // For how many objects there is room at first; none is made before it is asked for.
@@ -28,31 +24,19 @@ class ObjectPool {
   };
   explicit ObjectPool(Settings settings) : _settings(std::move(settings)) { _waiting.reserve(_settings.capacity); }
 
-  size_t GetCountInactive() const { return _waiting.size(); }
   // Returns the object that was released last, or a new one.
   Ref<T> Get() {
-    Ref<T> object;
-    if (_waiting.empty()) {
-      object = _settings.create();
-    } else {
-      object = std::move(_waiting.back());
-      _waiting.pop_back();
-    }
-    if (_settings.onGet) _settings.onGet(object);
+    if (_waiting.empty()) return _settings.create();
+    Ref<T> object = std::move(_waiting.back());
+    _waiting.pop_back();
     return object;
   }
   void Release(Ref<T> object) {
     if (_settings.checkDoubleRelease && std::find(_waiting.begin(), _waiting.end(), object) != _waiting.end())
       throw InvalidOperationException("the object has been released to its pool already");
-    if (_settings.onRelease) _settings.onRelease(object);
-    if (_waiting.size() < _settings.maxSize) return _waiting.push_back(std::move(object));
-    if (_settings.onDestroy) _settings.onDestroy(object);
+    if (_waiting.size() < _settings.maxSize) _waiting.push_back(std::move(object));
   }
-  void Clear() {
-    for (const Ref<T>& object : std::exchange(_waiting, {})) {
-      if (_settings.onDestroy) _settings.onDestroy(object);
-    }
-  }
+  void Clear() { std::exchange(_waiting, {}); }
 
  private:
   Settings _settings;

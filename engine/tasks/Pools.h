@@ -75,19 +75,4 @@ class ArrayPool {
   }
 };
 
-// An array of the ArrayPool for as long as this lives.
-template <class T>
-class PooledArray {
- public:
-  explicit PooledArray(size_t minimumLength) : _array(ArrayPool<T>::Rent(minimumLength)) {}
-  ~PooledArray() { ArrayPool<T>::Return(std::move(_array)); }
-  PooledArray(const PooledArray&) = delete;
-  size_t size() const { return _array.size(); }
-  T* data() { return _array.data(); }
-  T& operator[](size_t index) { return _array[index]; }
-
- private:
-  std::vector<T> _array;
-};
-
 }  // namespace rt

@@ -6,22 +6,8 @@
 namespace rt {
 
 const Type& TypeResolver<Routine>::Get() {
-  static const Type type([] {
-    // In boxes a routine is a reference to its frame.
-    auto init = detail::MakeInit<Routine>(Kind::Ref, "Routine");
-    init.ops.equals = [](const void* a, const void* b) {
-      return *static_cast<const Routine*>(a) == *static_cast<const Routine*>(b);
-    };
-    init.container.element = &TypeOf<detail::RoutineFrame>;
-    init.container.get = [](const void* routine) { return static_cast<const Routine*>(routine)->GetObject(); };
-    init.container.set = [](void* routine, Object* object) {
-      Ref<detail::RoutineFrame> frame = Cast<detail::RoutineFrame>(object);
-      if (object && !frame) return false;
-      *static_cast<Routine*>(routine) = Routine(std::move(frame));
-      return true;
-    };
-    return init;
-  }());
+  // In boxes a routine is a reference to its frame.
+  static const Type type(detail::MakeHolderInit<Routine, detail::RoutineFrame>(Kind::Ref, "Routine"));
   return type;
 }
 

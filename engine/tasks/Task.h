@@ -135,23 +135,9 @@ Task<> AsTask(const Box& box);
 template <class T>
 struct TypeResolver<Task<T>> {
   static const Type& Get() {
+    // In boxes a task is a reference to its shared state.
     using State = typename detail::TaskStateOf<T>::type;
-    static const Type type([] {
-      // In boxes a task is a reference to its shared state.
-      auto init = detail::MakeInit<Task<T>>(Kind::Ref, "Task");
-      init.ops.equals = [](const void* a, const void* b) {
-        return *static_cast<const Task<T>*>(a) == *static_cast<const Task<T>*>(b);
-      };
-      init.container.element = &TypeOf<State>;
-      init.container.get = [](const void* task) { return static_cast<const Task<T>*>(task)->GetObject(); };
-      init.container.set = [](void* task, Object* object) {
-        Ref<State> state = Cast<State>(object);
-        if (object && !state) return false;
-        *static_cast<Task<T>*>(task) = Task<T>(std::move(state));
-        return true;
-      };
-      return init;
-    }());
+    static const Type type(detail::MakeHolderInit<Task<T>, State>(Kind::Ref, "Task"));
     return type;
   }
 };

@@ -32,46 +32,31 @@ std::chrono::year_month_day Calendar(int64_t ticks) {
   return std::chrono::sys_days(std::chrono::days(ticks / TimeSpan::kDay - kEpochDays));
 }
 
+// The patterns that stand behind single letters.
+constexpr std::pair<std::string_view, const char*> kForms[] = {
+    {"d", "MM/dd/yyyy"},
+    {"D", "dddd, dd MMMM yyyy"},
+    {"t", "HH:mm"},
+    {"T", "HH:mm:ss"},
+    {"f", "dddd, dd MMMM yyyy HH:mm"},
+    {"FU", "dddd, dd MMMM yyyy HH:mm:ss"},
+    {"g", "MM/dd/yyyy HH:mm"},
+    {"G", "MM/dd/yyyy HH:mm:ss"},
+    {"mM", "MMMM dd"},
+    {"yY", "yyyy MMMM"},
+    {"oO", "yyyy-MM-ddTHH:mm:ss.fffffffK"},
+    {"rR", "ddd, dd MMM yyyy HH:mm:ss 'GMT'"},
+    {"s", "yyyy-MM-ddTHH:mm:ss"},
+    {"u", "yyyy-MM-dd HH:mm:ssZ"},
+};
+
 std::string_view PatternOf(std::string_view format) {
   if (format.empty()) return "MM/dd/yyyy HH:mm:ss";
   if (format.size() > 1) return format;
-  switch (format[0]) {
-    case 'd':
-      return "MM/dd/yyyy";
-    case 'D':
-      return "dddd, dd MMMM yyyy";
-    case 't':
-      return "HH:mm";
-    case 'T':
-      return "HH:mm:ss";
-    case 'f':
-      return "dddd, dd MMMM yyyy HH:mm";
-    case 'F':
-    case 'U':
-      return "dddd, dd MMMM yyyy HH:mm:ss";
-    case 'g':
-      return "MM/dd/yyyy HH:mm";
-    case 'G':
-      return "MM/dd/yyyy HH:mm:ss";
-    case 'm':
-    case 'M':
-      return "MMMM dd";
-    case 'y':
-    case 'Y':
-      return "yyyy MMMM";
-    case 'o':
-    case 'O':
-      return "yyyy-MM-ddTHH:mm:ss.fffffffK";
-    case 'r':
-    case 'R':
-      return "ddd, dd MMM yyyy HH:mm:ss 'GMT'";
-    case 's':
-      return "yyyy-MM-ddTHH:mm:ss";
-    case 'u':
-      return "yyyy-MM-dd HH:mm:ssZ";
-    default:
-      throw FormatException("Format specifier was invalid: " + std::string(format));
+  for (const auto& [letters, pattern] : kForms) {
+    if (letters.find(format[0]) != std::string_view::npos) return pattern;
   }
+  throw FormatException("Format specifier was invalid: " + std::string(format));
 }
 
 // What a text says, put together at its end.
@@ -352,9 +337,6 @@ DateTime DateTime::ToUtc() const {
 int DateTime::GetYear() const { return static_cast<int>(Calendar(_ticks).year()); }
 int DateTime::GetMonth() const { return static_cast<int>(static_cast<unsigned>(Calendar(_ticks).month())); }
 int DateTime::GetDay() const { return static_cast<int>(static_cast<unsigned>(Calendar(_ticks).day())); }
-int DateTime::GetDayOfYear() const {
-  return static_cast<int>(_ticks / TimeSpan::kDay - DayNumber(GetYear(), 1, 1)) + 1;
-}
 int DateTime::DaysInMonth(int year, int month) {
   static constexpr int8_t days[] = {31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31};
   return month == 2 && IsLeapYear(year) ? 29 : days[month - 1];

@@ -45,11 +45,6 @@ class DateTime {
   int GetMonth() const;
   int GetDay() const;
   int GetDayOfWeek() const { return static_cast<int>((_ticks / TimeSpan::kDay + 1) % 7); }  // Sunday is 0
-  int GetDayOfYear() const;
-  int GetHour() const { return GetTimeOfDay().GetHours(); }
-  int GetMinute() const { return GetTimeOfDay().GetMinutes(); }
-  int GetSecond() const { return GetTimeOfDay().GetSeconds(); }
-  int GetMillisecond() const { return GetTimeOfDay().GetMilliseconds(); }
   TimeSpan GetTimeOfDay() const { return TimeSpan(_ticks % TimeSpan::kDay); }
   DateTime GetDate() const { return DateTime(_ticks - _ticks % TimeSpan::kDay, _kind); }
 

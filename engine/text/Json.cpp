@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include "engine/core/Exception.h"
+#include "engine/core/WithNumber.h"
 #include "engine/core/text/Number.h"
 #include "engine/core/text/Text.h"
 #include "engine/text/JsonWriter.h"
@@ -108,10 +109,11 @@ class RecordWriter {
 };
 
 template <class T>
-void StoreInteger(const JsonValue& json, void* place) {
+void StoreNumber(const JsonValue& json, T& value) {
   if (!json.IsNumber()) return;
-  T& value = *static_cast<T*>(place);
-  if (json.GetKind() == JsonKind::Unsigned && std::is_same_v<T, uint64_t>)
+  if constexpr (std::is_floating_point_v<T>)
+    value = static_cast<T>(json.AsReal());
+  else if (json.GetKind() == JsonKind::Unsigned && std::is_same_v<T, uint64_t>)
     value = static_cast<T>(json.GetUnsigned());
   else
     value = static_cast<T>(
@@ -195,28 +197,6 @@ void FillFromJson(const JsonValue& json, const Type& type, void* value) {
     case Kind::Bool:
       *static_cast<bool*>(value) = json.AsBool(*static_cast<bool*>(value));
       break;
-    case Kind::Int8:
-      return StoreInteger<int8_t>(json, value);
-    case Kind::UInt8:
-      return StoreInteger<uint8_t>(json, value);
-    case Kind::Int16:
-      return StoreInteger<int16_t>(json, value);
-    case Kind::UInt16:
-      return StoreInteger<uint16_t>(json, value);
-    case Kind::Int32:
-      return StoreInteger<int32_t>(json, value);
-    case Kind::UInt32:
-      return StoreInteger<uint32_t>(json, value);
-    case Kind::Int64:
-      return StoreInteger<int64_t>(json, value);
-    case Kind::UInt64:
-      return StoreInteger<uint64_t>(json, value);
-    case Kind::Float:
-      *static_cast<float*>(value) = static_cast<float>(json.AsReal(*static_cast<float*>(value)));
-      break;
-    case Kind::Double:
-      *static_cast<double*>(value) = json.AsReal(*static_cast<double*>(value));
-      break;
     case Kind::Char:
       if (std::u16string units = ToUtf16(json.AsText()); units.size() == 1) *static_cast<char16_t*>(value) = units[0];
       break;
@@ -262,7 +242,7 @@ void FillFromJson(const JsonValue& json, const Type& type, void* value) {
       if (json.IsObject() || json.IsNull()) FillMap(json, type, value);
       break;
     default:
-      break;
+      WithNumber(type.GetKind(), value, [&](auto& number) { StoreNumber(json, number); });
   }
 }
 

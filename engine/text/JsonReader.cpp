@@ -84,76 +84,37 @@ static int HexUnit(const char* at, const char* end) {
 }
 
 // Writes one 16-bit unit behind `out`; a second half joins the first one that it follows.
-static char* WriteUnit(char* start, char* out, int unit) {
-  auto byte = [&](int i) { return static_cast<unsigned char>(out[i]); };
-  if (unit >= 0xDC00 && unit < 0xE000 && out - start >= 3 && byte(-3) == 0xED && byte(-2) >= 0xA0 && byte(-2) < 0xB0) {
-    int first = 0xD000 | (byte(-2) & 0x3F) << 6 | (byte(-1) & 0x3F);
-    int c = 0x10000 + ((first - 0xD800) << 10) + (unit - 0xDC00);
-    out[-3] = static_cast<char>(0xF0 | c >> 18);
-    out[-2] = static_cast<char>(0x80 | (c >> 12 & 0x3F));
-    out[-1] = static_cast<char>(0x80 | (c >> 6 & 0x3F));
-    *out++ = static_cast<char>(0x80 | (c & 0x3F));
-    return out;
-  }
-  if (unit < 0x80) {
-    *out++ = static_cast<char>(unit);
-    return out;
-  }
-  if (unit < 0x800) {
-    *out++ = static_cast<char>(0xC0 | unit >> 6);
-  } else {
-    *out++ = static_cast<char>(0xE0 | unit >> 12);
-    *out++ = static_cast<char>(0x80 | (unit >> 6 & 0x3F));
-  }
-  *out++ = static_cast<char>(0x80 | (unit & 0x3F));
-  return out;
+static char* WriteUnit(const char* start, char* out, int unit) {
+  const size_t before = std::min<size_t>(out - start, 3);
+  std::string character(out - before, before);
+  AppendUnit(character, static_cast<char16_t>(unit));
+  return std::ranges::copy(character, out - before).out;
 }
 
 JsonReader::TextEnd JsonReader::ReadEscapedText(char* at, bool lenient) {
+  static constexpr std::string_view kNames = "\"\\/bfnrt", kValues = "\"\\/\b\f\n\r\t";
   char* start = _at;
   // No escape is shorter than what it stands for, so the text shrinks where it lies.
   char* out = at;
   while (at < _end && *at == '\\') {
     char letter = ++at < _end ? *at : '\0';
     if (at < _end) ++at;
-    switch (letter) {
-      case '"':
-      case '\\':
-      case '/':
-        *out++ = letter;
-        break;
-      case 'b':
-        *out++ = '\b';
-        break;
-      case 'f':
-        *out++ = '\f';
-        break;
-      case 'n':
-        *out++ = '\n';
-        break;
-      case 'r':
-        *out++ = '\r';
-        break;
-      case 't':
-        *out++ = '\t';
-        break;
-      case 'u': {
-        int unit = HexUnit(at, _end);
-        if (unit < 0) {
-          _at = at;
-          return TextEnd::BadUnicode;
-        }
-        out = WriteUnit(start, out, unit);
-        at += 4;
-        break;
+    if (const size_t known = kNames.find(letter); known != kNames.npos) {
+      *out++ = kValues[known];
+    } else if (letter == 'u') {
+      int unit = HexUnit(at, _end);
+      if (unit < 0) {
+        _at = at;
+        return TextEnd::BadUnicode;
       }
-      default:
-        if (!lenient) {
-          _at = at;
-          return TextEnd::BadEscape;
-        }
-        // A dropped character may have more bytes than one.
-        while (at < _end && (*at & 0xC0) == 0x80) ++at;
+      out = WriteUnit(start, out, unit);
+      at += 4;
+    } else if (lenient) {
+      // A dropped character may have more bytes than one.
+      while (at < _end && (*at & 0xC0) == 0x80) ++at;
+    } else {
+      _at = at;
+      return TextEnd::BadEscape;
     }
     char* next = std::min(FindQuoteOrEscape(at), _end);
     std::memmove(out, at, next - at);

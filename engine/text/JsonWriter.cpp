@@ -1,9 +1,8 @@
 #include "engine/text/JsonWriter.h"
 
-#include "engine/core/Type.h"
-
 #include <charconv>
 
+#include "engine/core/WithNumber.h"
 #include "engine/core/text/Text.h"
 
 namespace rt {
@@ -19,43 +18,16 @@ void JsonWriter::Grow(size_t size) {
 }
 
 bool JsonWriter::Number(Kind kind, const void* value) {
-  switch (kind) {
-    case Kind::Bool:
-      Raw(*static_cast<const bool*>(value) ? "true" : "false");
-      return true;
-    case Kind::Int8:
-      Integer(*static_cast<const int8_t*>(value));
-      return true;
-    case Kind::UInt8:
-      Integer(*static_cast<const uint8_t*>(value));
-      return true;
-    case Kind::Int16:
-      Integer(*static_cast<const int16_t*>(value));
-      return true;
-    case Kind::UInt16:
-      Integer(*static_cast<const uint16_t*>(value));
-      return true;
-    case Kind::Int32:
-      Integer(*static_cast<const int32_t*>(value));
-      return true;
-    case Kind::UInt32:
-      Integer(*static_cast<const uint32_t*>(value));
-      return true;
-    case Kind::Int64:
-      Integer(*static_cast<const int64_t*>(value));
-      return true;
-    case Kind::UInt64:
-      Unsigned(*static_cast<const uint64_t*>(value));
-      return true;
-    case Kind::Float:
-      Real(*static_cast<const float*>(value));
-      return true;
-    case Kind::Double:
-      Real(*static_cast<const double*>(value));
-      return true;
-    default:
-      return false;
-  }
+  if (kind == Kind::Char) return false;
+  if (kind == Kind::Bool) return Raw(*static_cast<const bool*>(value) ? "true" : "false"), true;
+  return WithNumber(kind, value, [this]<class T>(const T& number) {
+    if constexpr (std::is_floating_point_v<T>)
+      Real(number);
+    else if constexpr (std::is_same_v<T, uint64_t>)
+      Unsigned(number);
+    else
+      Integer(number);
+  });
 }
 
 void JsonWriter::Integer(int64_t value) {

@@ -19,21 +19,16 @@ class TimeSpan {
       : _ticks(hours * kHour + minutes * kMinute + seconds * kSecond) {}
   // To the nearest step. OverflowException for what does not fit, ArgumentException for no number.
   static TimeSpan FromDays(double days) { return From(days, kDay); }
-  static TimeSpan FromHours(double hours) { return From(hours, kHour); }
   static TimeSpan FromMinutes(double minutes) { return From(minutes, kMinute); }
   static TimeSpan FromSeconds(double seconds) { return From(seconds, kSecond); }
   static TimeSpan FromMilliseconds(double milliseconds) { return From(milliseconds, kMillisecond); }
 
   constexpr int64_t GetTicks() const { return _ticks; }
   // The parts of "3.04:05:06.007"; all negative for a negative span.
-  constexpr int GetDays() const { return static_cast<int>(_ticks / kDay); }
   constexpr int GetHours() const { return static_cast<int>(_ticks / kHour % 24); }
   constexpr int GetMinutes() const { return static_cast<int>(_ticks / kMinute % 60); }
   constexpr int GetSeconds() const { return static_cast<int>(_ticks / kSecond % 60); }
   constexpr int GetMilliseconds() const { return static_cast<int>(_ticks / kMillisecond % 1000); }
-  constexpr double GetTotalDays() const { return static_cast<double>(_ticks) / kDay; }
-  constexpr double GetTotalHours() const { return static_cast<double>(_ticks) / kHour; }
-  constexpr double GetTotalMinutes() const { return static_cast<double>(_ticks) / kMinute; }
   constexpr double GetTotalSeconds() const { return static_cast<double>(_ticks) / kSecond; }
   constexpr double GetTotalMilliseconds() const { return static_cast<double>(_ticks) / kMillisecond; }
 

@@ -32,13 +32,18 @@ void AspectRatioFitter::SetKeepsOffset(bool keepsOffset) {
   _keepsOffset = keepsOffset;
   MarkChanged();
 }
+LayoutSize AspectRatioFitter::GetLayoutSize(Axis axis) {
+  if (_aspectMode != AspectMode::WidthControlsHeight || axis != Axis::Vertical) return {};
+  const float height = GetRect().GetSize().x / _aspectRatio;
+  return {height, height};
+}
 void AspectRatioFitter::Arrange(Axis axis) {
   RectTransform& rect = GetRect();
   switch (_aspectMode) {
     case AspectMode::None:
       return;
     case AspectMode::WidthControlsHeight:
-      if (axis == Axis::Vertical) rect.SetSize(axis, rect.GetSize().x / _aspectRatio);
+      if (axis == Axis::Vertical) rect.SetSize(axis, GetLayoutSize(axis).min);
       return;
     case AspectMode::HeightControlsWidth:
       // Also after a layout above it has given it its height.
@@ -58,7 +63,7 @@ void AspectRatioFitter::Arrange(Axis axis) {
 }
 
 RT_CLASS(ContentSizeFitter, RT_BASES(LayoutController), RT_STORED(horizontalFit), RT_STORED(verticalFit));
-RT_CLASS(AspectRatioFitter, RT_BASES(LayoutController), RT_STORED(aspectMode), RT_AUTHORED(aspectRatio, AspectRatio),
-         RT_STORED(keepsOffset));
+RT_CLASS(AspectRatioFitter, RT_BASES(LayoutController, ILayoutElement), RT_STORED(aspectMode),
+         RT_AUTHORED(aspectRatio, AspectRatio), RT_STORED(keepsOffset));
 
 }  // namespace rt

@@ -25,8 +25,8 @@ class ContentSizeFitter : public LayoutController {
 enum class AspectMode { None, WidthControlsHeight, HeightControlsWidth, FitInParent, EnvelopeParent };
 RT_ENUM(AspectMode, None, WidthControlsHeight, HeightControlsWidth, FitInParent, EnvelopeParent)
 
-// Keeps its rectangle's width to height.
-class AspectRatioFitter : public LayoutController {
+// Keeps its rectangle's width to height. Where the width controls the height, it asks a column for that height.
+class AspectRatioFitter : public LayoutController, public ILayoutElement {
   RT_OBJECT(AspectRatioFitter)
  public:
   AspectMode GetAspectMode() const { return _aspectMode; }
@@ -39,6 +39,8 @@ class AspectRatioFitter : public LayoutController {
 
   void Arrange(Axis axis) override;
   bool ArrangesItself() const override { return true; }
+  LayoutSize GetLayoutSize(Axis axis) override;
+  int GetLayoutPriority() const override { return 1; }  // whatever its picture asks for
 
  private:
   AspectMode _aspectMode = AspectMode::None;

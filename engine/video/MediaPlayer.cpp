@@ -32,18 +32,10 @@ void MediaPlayer::OnDestroyed() {
 
 void MediaPlayer::OnHappened(Happening happening) {
   const Ref self(this);
-  switch (happening) {
-    case Happening::Opened:
-      return Events.Raise(self, MediaEvent::MetaDataReady);
-    case Happening::FirstFrame:
-      return Events.Raise(self, MediaEvent::FirstFrameReady);
-    case Happening::Started:
-      return Events.Raise(self, MediaEvent::Started);
-    case Happening::NewFrame:
-      return;
-    case Happening::EndReached:
-      return loop ? void() : Events.Raise(self, MediaEvent::FinishedPlaying);
-  }
+  if (happening == Happening::Opened) Events.Raise(self, MediaEvent::MetaDataReady);
+  if (happening == Happening::FirstFrame) Events.Raise(self, MediaEvent::FirstFrameReady);
+  if (happening == Happening::Started) Events.Raise(self, MediaEvent::Started);
+  if (happening == Happening::EndReached && !loop) Events.Raise(self, MediaEvent::FinishedPlaying);
 }
 
 RT_CLASS(MediaPlayer, RT_BASES(FilmPlayer), RT_FIELD(videoInterface), RT_FIELD(alphaPacking), RT_FIELD(mediaPath),

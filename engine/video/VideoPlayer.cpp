@@ -71,18 +71,10 @@ void VideoPlayer::OnLateFrame() {
 
 void VideoPlayer::OnHappened(Happening happening) {
   const Ref self(this);
-  switch (happening) {
-    case Happening::Opened:
-      return;
-    case Happening::FirstFrame:
-      return Prepared.Raise(self);
-    case Happening::Started:
-      return Started.Raise(self);
-    case Happening::NewFrame:
-      return sendsFrameReady ? FrameReady.Raise(self, GetFrame()) : void();
-    case Happening::EndReached:
-      return EndReached.Raise(self);
-  }
+  if (happening == Happening::FirstFrame) Prepared.Raise(self);
+  if (happening == Happening::Started) Started.Raise(self);
+  if (happening == Happening::NewFrame && sendsFrameReady) FrameReady.Raise(self, GetFrame());
+  if (happening == Happening::EndReached) EndReached.Raise(self);
 }
 
 void VideoPlayer::DrawOnPlane(const Camera& camera, CameraPlane plane, CommandBuffer& commands) {

@@ -1,9 +1,7 @@
 #include "games/stars/MainScene.h"
 
 #include "app-3d/hotfix-core/AppCore.h"
-#include "engine/assets/TextAsset.h"
 #include "engine/core/Describe.h"
-#include "engine/core/text/Text.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Text.h"
 #include "scene-tools/back-key/EscapeHandler.h"
@@ -14,10 +12,6 @@ namespace Hotfix_stars {
 using Hotfix::Core::AppCore;
 
 void MainScene::OnAwake() {
-  // An asset's address is its path below content/.
-  auto praises = AppCore::GetRes()->Load<rt::TextAsset>("texts/praises.txt")->GetResult<rt::TextAsset>();
-  _praises = rt::Split(praises->GetText(), "\n", true);
-
   _star = rt::SceneObject::Find("/Star")->GetComponent<Draggable>();
   _star->onDropped.Add({rt::WeakRef(this), &MainScene::OnDropped});
   if (AppCore::GetDataSave()->Has("place"))
@@ -38,7 +32,8 @@ void MainScene::OnDropped() {
 
 void MainScene::ShowCount() {
   const int drags = AppCore::GetDataSave()->GetValue<int>("drags");
-  const std::string praise = _praises.empty() ? "" : _praises[drags % _praises.size()];
+  // The texts 2 to 5 of _table/localization.csv, one after the other.
+  const std::string praise = AppCore::GetText(std::to_string(2 + drags % 4));
   rt::SceneObject::Find("/Screen/Count")->GetComponent<rt::Text>()->SetText(std::to_string(drags) + " ★ " + praise);
 }
 

@@ -21,7 +21,6 @@ class MainScene : public Hotfix::Core::HotfixScene {
   static bool GoHome();
 
   rt::Ref<Draggable> _star;
-  std::vector<std::string> _praises;
 };
 
 }  // namespace Hotfix_stars

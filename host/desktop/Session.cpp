@@ -12,6 +12,7 @@
 #include "engine/device/InputFeed.h"
 #include "engine/device/Screen.h"
 #include "engine/files/File.h"
+#include "engine/files/FileHandle.h"
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Threads.h"
@@ -93,12 +94,10 @@ void DrawFewFrames() {
 
 // On a machine without a sound card the libraries under the engine print a dozen lines.
 void OpenSound() {
-  const int errors = dup(STDERR_FILENO), nowhere = open("/dev/null", O_WRONLY);
+  const rt::FileHandle errors = dup(STDERR_FILENO), nowhere = open("/dev/null", O_WRONLY);
   dup2(nowhere, STDERR_FILENO);
   const bool isOpen = rt::AudioOutput::OpenDevice();
   dup2(errors, STDERR_FILENO);
-  close(errors);
-  close(nowhere);
   if (!isOpen) std::puts("no sound: there is no device for it");
 }
 

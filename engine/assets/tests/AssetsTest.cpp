@@ -99,9 +99,6 @@ TEST_F(AssetsTest, CatalogsFindByAddress) {
   EXPECT_FALSE(Assets::Find("card.asset", ""));
   Assets::Start("hall");
   EXPECT_TRUE(Assets::Find("card.asset", ""));
-  Assets::SetIgnoreAppId(true);
-  EXPECT_TRUE(Assets::Find("card.asset", "town"));
-  Assets::SetIgnoreAppId(false);
   Assets::RemoveCatalog(catalog);
   EXPECT_FALSE(Assets::Find("card.asset", "hall"));
 }

@@ -91,29 +91,20 @@ TEST(Log, AFailingHandlerCostsTheLineAlone) {
   SetLogHandler(nullptr);
 }
 
-TEST(Log, ListenersHearAtOnceOrOnTheMainThreadAndMayLogThemselves) {
-  TestLoop loop;
+TEST(Log, ListenersHearAtOnceAndMayLogThemselves) {
   LogCapture log;
-  Lines atOnce, later;
-  auto where = [](const std::string& text) { return text + (IsMainThread() ? " here" : " there"); };
-  LogListener first = [&](const std::string& text, const std::string&, LogType) {
-    atOnce.push_back(where(text));
+  Lines heard;
+  LogListener listener = [&](const std::string& text, const std::string&, LogType) {
+    heard.push_back(text + (IsMainThread() ? " here" : " there"));
     if (text == "call") Log("echo");
   };
-  LogListener second = [&](const std::string& text, const std::string&, LogType) { later.push_back(where(text)); };
-  AddLogListener(first);
-  AddMainThreadLogListener(second);
+  AddLogListener(listener);
   std::thread([] { Log("call"); }).join();
-  EXPECT_EQ(atOnce, (Lines{"call there", "echo there"}));
-  EXPECT_EQ(later, Lines{});
-  loop.Step();
-  EXPECT_EQ(later, (Lines{"call here", "echo here"}));
+  EXPECT_EQ(heard, (Lines{"call there", "echo there"}));
 
-  RemoveLogListener(first);
-  RemoveMainThreadLogListener(second);
+  RemoveLogListener(listener);
   Log("unheard");
-  loop.Step();
-  EXPECT_EQ(atOnce.size() + later.size(), 4u);
+  EXPECT_EQ(heard.size(), 2u);
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <charconv>
 
 #include "engine/core/Exception.h"
+#include "engine/core/WithNumber.h"
 #include "engine/core/text/Decimal.h"
 #include "engine/core/text/Digits.h"
 #include "engine/core/text/Text.h"
@@ -14,59 +15,22 @@ namespace {
 struct Value {
   const Type& type;
   const void* data;
-  bool isInteger = true;
+  bool isInteger;
   bool negative = false;
   uint64_t magnitude = 0;  // of integers
   double real = 0;         // of floats
 
-  template <class T>
-  void Take() {
-    T value = *static_cast<const T*>(data);
-    if constexpr (std::is_floating_point_v<T>) {
-      isInteger = false;
-      real = value;
-    } else {
-      negative = value < 0;
-      magnitude = negative ? 0 - static_cast<uint64_t>(value) : static_cast<uint64_t>(value);
-    }
+  Value(const Type& type, const void* data) : type(type), data(data), isInteger(type.IsInteger()) {
+    WithNumber(type.GetKind(), data, [this]<class T>(const T& value) {
+      if constexpr (std::is_floating_point_v<T>) {
+        real = value;
+      } else {
+        negative = value < 0;
+        magnitude = negative ? 0 - static_cast<uint64_t>(value) : static_cast<uint64_t>(value);
+      }
+    });
   }
-  Value(const Type& type, const void* data) : type(type), data(data) {
-    switch (type.GetKind()) {
-      case Kind::Int8:
-        Take<int8_t>();
-        break;
-      case Kind::UInt8:
-        Take<uint8_t>();
-        break;
-      case Kind::Int16:
-        Take<int16_t>();
-        break;
-      case Kind::Char:
-      case Kind::UInt16:
-        Take<uint16_t>();
-        break;
-      case Kind::Int32:
-        Take<int32_t>();
-        break;
-      case Kind::UInt32:
-        Take<uint32_t>();
-        break;
-      case Kind::Int64:
-        Take<int64_t>();
-        break;
-      case Kind::UInt64:
-        Take<uint64_t>();
-        break;
-      case Kind::Float:
-        Take<float>();
-        break;
-      case Kind::Double:
-        Take<double>();
-        break;
-      default:
-        isInteger = false;  // a Decimal
-    }
-  }
+
   bool IsDecimal() const { return type.GetKind() == Kind::Record; }
   Digits Shortest() const {
     if (IsDecimal()) return static_cast<const Decimal*>(data)->ToDigits();
@@ -259,7 +223,7 @@ std::string FormatNumber(const Type& type, const void* data, std::string_view fo
 namespace {
 
 template <class T>
-ParseResult StoreInteger(const Digits& d, void* result) {
+ParseResult StoreInteger(const Digits& d, T& result) {
   if (d.point < static_cast<int>(d.digits.size())) return ParseResult::BadText;
   if (d.point > 20) return ParseResult::TooLarge;
   unsigned __int128 magnitude = 0;
@@ -268,12 +232,12 @@ ParseResult StoreInteger(const Digits& d, void* result) {
   auto limit = static_cast<unsigned __int128>(std::numeric_limits<T>::max()) + (std::is_signed_v<T> && d.negative);
   if (magnitude > limit || (std::is_unsigned_v<T> && d.negative && magnitude)) return ParseResult::TooLarge;
   uint64_t bits = static_cast<uint64_t>(magnitude);
-  *static_cast<T*>(result) = static_cast<T>(d.negative ? 0 - bits : bits);
+  result = static_cast<T>(d.negative ? 0 - bits : bits);
   return ParseResult::Good;
 }
 
 template <class T>
-ParseResult StoreReal(std::string_view text, const std::optional<Digits>& digits, int style, void* result) {
+ParseResult StoreReal(std::string_view text, const std::optional<Digits>& digits, int style, T& result) {
   T value = 0;
   if (!digits) {
     text = style & kBlanks ? Trim(text) : text;
@@ -293,37 +257,20 @@ ParseResult StoreReal(std::string_view text, const std::optional<Digits>& digits
   } else if (d.negative) {
     value = T(-0.0);
   }
-  *static_cast<T*>(result) = value;
+  result = value;
   return ParseResult::Good;
 }
 
 }  // namespace
 
 ParseResult ParseNumber(std::string_view text, int style, const Type& type, void* result) {
-  std::optional<Digits> digits = Digits::Parse(text, style);
-  if (type.GetKind() == Kind::Float) return StoreReal<float>(text, digits, style, result);
-  if (type.GetKind() == Kind::Double) return StoreReal<double>(text, digits, style, result);
-  if (!digits) return ParseResult::BadText;
-  switch (type.GetKind()) {
-    case Kind::Int8:
-      return StoreInteger<int8_t>(*digits, result);
-    case Kind::UInt8:
-      return StoreInteger<uint8_t>(*digits, result);
-    case Kind::Int16:
-      return StoreInteger<int16_t>(*digits, result);
-    case Kind::UInt16:
-      return StoreInteger<uint16_t>(*digits, result);
-    case Kind::Int32:
-      return StoreInteger<int32_t>(*digits, result);
-    case Kind::UInt32:
-      return StoreInteger<uint32_t>(*digits, result);
-    case Kind::Int64:
-      return StoreInteger<int64_t>(*digits, result);
-    case Kind::UInt64:
-      return StoreInteger<uint64_t>(*digits, result);
-    default:
-      return ParseResult::BadText;
-  }
+  const std::optional<Digits> digits = Digits::Parse(text, style);
+  ParseResult parsed = ParseResult::BadText;
+  WithNumber(type.GetKind(), result, [&]<class T>(T& number) {
+    if constexpr (std::is_floating_point_v<T>) parsed = StoreReal(text, digits, style, number);
+    else if (digits && !std::is_same_v<T, char16_t>) parsed = StoreInteger(*digits, number);
+  });
+  return parsed;
 }
 
 void ThrowParseError(ParseResult result, std::string_view text, const Type& type) {

@@ -7,6 +7,10 @@ struct Pending {
   std::mutex mutex;
   std::vector<std::pair<Kind, GLuint>> names;
 };
+// In the order of the kinds.
+constexpr void (*kDelete[])(GLsizei, const GLuint*) = {glDeleteTextures, glDeleteRenderbuffers, glDeleteBuffers,
+                                                       glDeleteVertexArrays,
+                                                       [](GLsizei, const GLuint* name) { glDeleteProgram(*name); }};
 // Never destroyed: resources may outlive everything else.
 Pending& GetPending() {
   static Pending& pending = *new Pending;
@@ -28,25 +32,7 @@ std::vector<std::pair<Kind, GLuint>> DeletePending() {
     std::lock_guard lock(pending.mutex);
     names.swap(pending.names);
   }
-  for (auto& [kind, name] : names) {
-    switch (kind) {
-      case Kind::Texture:
-        glDeleteTextures(1, &name);
-        break;
-      case Kind::Renderbuffer:
-        glDeleteRenderbuffers(1, &name);
-        break;
-      case Kind::Buffer:
-        glDeleteBuffers(1, &name);
-        break;
-      case Kind::VertexArray:
-        glDeleteVertexArrays(1, &name);
-        break;
-      case Kind::Program:
-        glDeleteProgram(name);
-        break;
-    }
-  }
+  for (auto& [kind, name] : names) kDelete[static_cast<int>(kind)](1, &name);
   std::erase_if(names, [](auto& entry) { return entry.first > Kind::Renderbuffer; });
   return names;
 }

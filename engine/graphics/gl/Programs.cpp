@@ -87,21 +87,17 @@ std::string Link(GLuint program) {
 }
 
 bool IsSampler(GLenum type) {
-  switch (type) {
-    case GL_SAMPLER_2D:
-    case GL_SAMPLER_3D:
-    case GL_SAMPLER_CUBE:
-    case GL_SAMPLER_2D_ARRAY:
-    case GL_SAMPLER_2D_SHADOW:
-    case GL_SAMPLER_CUBE_SHADOW:
-    case GL_SAMPLER_2D_ARRAY_SHADOW:
-    case GL_INT_SAMPLER_2D:
-    case GL_UNSIGNED_INT_SAMPLER_2D:
-    case GL_UNSIGNED_INT_SAMPLER_3D:
-      return true;
-    default:
-      return false;
-  }
+  constexpr GLenum samplers[] = {GL_SAMPLER_2D,
+                                 GL_SAMPLER_3D,
+                                 GL_SAMPLER_CUBE,
+                                 GL_SAMPLER_2D_ARRAY,
+                                 GL_SAMPLER_2D_SHADOW,
+                                 GL_SAMPLER_CUBE_SHADOW,
+                                 GL_SAMPLER_2D_ARRAY_SHADOW,
+                                 GL_INT_SAMPLER_2D,
+                                 GL_UNSIGNED_INT_SAMPLER_2D,
+                                 GL_UNSIGNED_INT_SAMPLER_3D};
+  return std::ranges::count(samplers, type) > 0;
 }
 bool IsImage(GLenum type) {
   return type == GL_IMAGE_2D || type == GL_IMAGE_3D || type == GL_IMAGE_2D_ARRAY || type == GL_UNSIGNED_INT_IMAGE_2D ||
@@ -252,90 +248,51 @@ std::span<const float> FloatsOf(const ShaderValue& value, int& stride) {
   return {};
 }
 
-struct Shape {
+// How the device takes a type of uniform: as integers where it has a way for those.
+struct UniformType {
+  GLenum type;
   int components;
-  bool integer;
+  void (*sendFloats)(GLint location, GLsizei count, const GLfloat* values);
+  void (*sendIntegers)(GLint location, GLsizei count, const GLint* values) = nullptr;
 };
-Shape ShapeOf(GLenum type) {
-  switch (type) {
-    case GL_FLOAT_VEC2:
-      return {2, false};
-    case GL_FLOAT_VEC3:
-      return {3, false};
-    case GL_FLOAT_VEC4:
-      return {4, false};
-    case GL_FLOAT_MAT4:
-      return {16, false};
-    case GL_INT:
-    case GL_BOOL:
-    case GL_UNSIGNED_INT:
-      return {1, true};
-    case GL_INT_VEC2:
-      return {2, true};
-    case GL_INT_VEC3:
-      return {3, true};
-    case GL_INT_VEC4:
-      return {4, true};
-    default:
-      return {1, false};
-  }
-}
+constexpr UniformType kUniformTypes[] = {
+    {GL_FLOAT_VEC4, 4, glUniform4fv},
+    {GL_FLOAT_MAT4, 16, [](GLint at, GLsizei count, const GLfloat* m) { glUniformMatrix4fv(at, count, false, m); }},
+    {GL_FLOAT, 1, glUniform1fv},
+    {GL_FLOAT_VEC2, 2, glUniform2fv},
+    {GL_FLOAT_VEC3, 3, glUniform3fv},
+    {GL_INT, 1, nullptr, glUniform1iv},
+    {GL_BOOL, 1, nullptr, glUniform1iv},
+    {GL_UNSIGNED_INT, 1, nullptr,
+     [](GLint at, GLsizei count, const GLint* n) { glUniform1uiv(at, count, reinterpret_cast<const GLuint*>(n)); }},
+    {GL_INT_VEC2, 2, nullptr, glUniform2iv},
+    {GL_INT_VEC3, 3, nullptr, glUniform3iv},
+    {GL_INT_VEC4, 4, nullptr, glUniform4iv}};
 
 }  // namespace
 
 void Send(Program::Uniform& uniform, const ShaderValue& value) {
-  Shape shape = ShapeOf(uniform.type);
+  const UniformType* type = std::ranges::find(kUniformTypes, uniform.type, &UniformType::type);
+  if (type == std::end(kUniformTypes)) return;
   int stride = 1;
   std::span<const float> from = FloatsOf(value, stride);
   const int* exact = std::get_if<int>(&value);
   // What the value doesn't have is zero. The cells hold floats or integers, as the shader wants them.
   static std::vector<uint32_t> cells;
-  cells.assign(static_cast<size_t>(uniform.count) * shape.components, 0);
-  if (exact) cells[0] = shape.integer ? *exact : std::bit_cast<uint32_t>(static_cast<float>(*exact));
+  cells.assign(static_cast<size_t>(uniform.count) * type->components, 0);
+  if (exact) cells[0] = type->sendIntegers ? *exact : std::bit_cast<uint32_t>(static_cast<float>(*exact));
   for (int i = 0; i < std::min(uniform.count, static_cast<int>(from.size()) / stride); ++i) {
-    for (int c = 0; c < std::min(shape.components, stride); ++c) {
+    for (int c = 0; c < std::min(type->components, stride); ++c) {
       float number = from[i * stride + c];
-      cells[i * shape.components + c] = shape.integer ? ToInt(number) : std::bit_cast<uint32_t>(number);
+      cells[i * type->components + c] = type->sendIntegers ? ToInt(number) : std::bit_cast<uint32_t>(number);
     }
   }
   if (cells == uniform.sent) return;
   uniform.sent = cells;
-  auto floats = reinterpret_cast<const GLfloat*>(cells.data());
-  auto integers = reinterpret_cast<const GLint*>(cells.data());
-  GLint at = uniform.location, count = uniform.count;
-  switch (uniform.type) {
-    case GL_FLOAT:
-      glUniform1fv(at, count, floats);
-      break;
-    case GL_FLOAT_VEC2:
-      glUniform2fv(at, count, floats);
-      break;
-    case GL_FLOAT_VEC3:
-      glUniform3fv(at, count, floats);
-      break;
-    case GL_FLOAT_VEC4:
-      glUniform4fv(at, count, floats);
-      break;
-    case GL_FLOAT_MAT4:
-      glUniformMatrix4fv(at, count, false, floats);
-      break;
-    case GL_INT:
-    case GL_BOOL:
-      glUniform1iv(at, count, integers);
-      break;
-    case GL_UNSIGNED_INT:
-      glUniform1uiv(at, count, cells.data());
-      break;
-    case GL_INT_VEC2:
-      glUniform2iv(at, count, integers);
-      break;
-    case GL_INT_VEC3:
-      glUniform3iv(at, count, integers);
-      break;
-    case GL_INT_VEC4:
-      glUniform4iv(at, count, integers);
-      break;
-  }
+  if (type->sendIntegers)
+    type->sendIntegers(uniform.location, uniform.count, reinterpret_cast<const GLint*>(cells.data()));
+  else
+    type->sendFloats(uniform.location, uniform.count, reinterpret_cast<const GLfloat*>(cells.data()));
 }
 
 }  // namespace rt::gl

@@ -8,98 +8,58 @@
 
 namespace rt::gl {
 
-PixelFormat GetPixelFormat(TextureFormat format) {
-  switch (format) {
-    case TextureFormat::R8:
-      return {GL_R8, GL_RED, GL_UNSIGNED_BYTE};
-    case TextureFormat::RG8:
-      return {GL_RG8, GL_RG, GL_UNSIGNED_BYTE};
-    case TextureFormat::RGB24:
-      return {GL_RGB8, GL_RGB, GL_UNSIGNED_BYTE};
-    case TextureFormat::RGBA8:
-    case TextureFormat::ARGB32:
-      return {GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE};
-    case TextureFormat::RGBA8Srgb:
-      return {GL_SRGB8_ALPHA8, GL_RGBA, GL_UNSIGNED_BYTE};
-    case TextureFormat::RGBA8Snorm:
-      return {GL_RGBA8_SNORM, GL_RGBA, GL_BYTE};
-    case TextureFormat::RGBA4:
-      return {GL_RGBA4, GL_RGBA, GL_UNSIGNED_SHORT_4_4_4_4};
-    case TextureFormat::RG16:
-      return {GL_RG16_EXT, GL_RG, GL_UNSIGNED_SHORT};
-    case TextureFormat::R16F:
-      return {GL_R16F, GL_RED, GL_HALF_FLOAT};
-    case TextureFormat::RG16F:
-      return {GL_RG16F, GL_RG, GL_HALF_FLOAT};
-    case TextureFormat::RGBA16F:
-      return {GL_RGBA16F, GL_RGBA, GL_HALF_FLOAT};
-    case TextureFormat::R32F:
-      return {GL_R32F, GL_RED, GL_FLOAT};
-    case TextureFormat::RGBA32F:
-      return {GL_RGBA32F, GL_RGBA, GL_FLOAT};
-    case TextureFormat::R11G11B10F:
-      return {GL_R11F_G11F_B10F, GL_RGB, GL_UNSIGNED_INT_10F_11F_11F_REV};
-    case TextureFormat::R32UInt:
-      return {GL_R32UI, GL_RED_INTEGER, GL_UNSIGNED_INT};
-    case TextureFormat::D16:
-      return {GL_DEPTH_COMPONENT16, GL_DEPTH_COMPONENT, GL_UNSIGNED_SHORT};
-    case TextureFormat::D24:
-      return {GL_DEPTH_COMPONENT24, GL_DEPTH_COMPONENT, GL_UNSIGNED_INT};
-    case TextureFormat::D24S8:
-      return {GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8};
-    case TextureFormat::None:
-      break;
-  }
-  throw ArgumentException("No format", "format");
-}
+namespace {
 
+using enum TextureFormat;
+
+struct FormatRow {
+  TextureFormat format;
+  PixelFormat pixels{};
+  TextureFormat written = None;       // by kernels, in its place
+  const char* imageLayout = nullptr;  // of those that kernels can write
+};
+constexpr FormatRow kFormats[] = {{None},
+                                  {R8, {GL_R8, GL_RED, GL_UNSIGNED_BYTE}, R32F},
+                                  {RG8, {GL_RG8, GL_RG, GL_UNSIGNED_BYTE}, RGBA8},
+                                  {RGB24, {GL_RGB8, GL_RGB, GL_UNSIGNED_BYTE}},
+                                  {RGBA8, {GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE}, RGBA8, "rgba8"},
+                                  {RGBA8Srgb, {GL_SRGB8_ALPHA8, GL_RGBA, GL_UNSIGNED_BYTE}},
+                                  {ARGB32, {GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE}, RGBA8},
+                                  {RGBA8Snorm, {GL_RGBA8_SNORM, GL_RGBA, GL_BYTE}, RGBA8Snorm, "rgba8_snorm"},
+                                  {RGBA4, {GL_RGBA4, GL_RGBA, GL_UNSIGNED_SHORT_4_4_4_4}},
+                                  {RG16, {GL_RG16_EXT, GL_RG, GL_UNSIGNED_SHORT}},
+                                  {R16F, {GL_R16F, GL_RED, GL_HALF_FLOAT}, R32F},
+                                  {RG16F, {GL_RG16F, GL_RG, GL_HALF_FLOAT}, RGBA16F},
+                                  {RGBA16F, {GL_RGBA16F, GL_RGBA, GL_HALF_FLOAT}, RGBA16F, "rgba16f"},
+                                  {R32F, {GL_R32F, GL_RED, GL_FLOAT}, R32F, "r32f"},
+                                  {RGBA32F, {GL_RGBA32F, GL_RGBA, GL_FLOAT}, RGBA32F, "rgba32f"},
+                                  {R11G11B10F, {GL_R11F_G11F_B10F, GL_RGB, GL_UNSIGNED_INT_10F_11F_11F_REV}, RGBA16F},
+                                  {R32UInt, {GL_R32UI, GL_RED_INTEGER, GL_UNSIGNED_INT}, R32UInt, "r32ui"},
+                                  {D16, {GL_DEPTH_COMPONENT16, GL_DEPTH_COMPONENT, GL_UNSIGNED_SHORT}},
+                                  {D24, {GL_DEPTH_COMPONENT24, GL_DEPTH_COMPONENT, GL_UNSIGNED_INT}},
+                                  {D24S8, {GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8}}};
+const FormatRow& RowOf(TextureFormat format) { return *std::ranges::find(kFormats, format, &FormatRow::format); }
+
+}  // namespace
+
+PixelFormat GetPixelFormat(TextureFormat format) {
+  if (format == None) throw ArgumentException("No format", "format");
+  return RowOf(format).pixels;
+}
 TextureFormat GetRandomWriteFormat(TextureFormat format) {
-  switch (format) {
-    case TextureFormat::R8:
-    case TextureFormat::R16F:
-      return TextureFormat::R32F;
-    case TextureFormat::RG16F:
-    case TextureFormat::R11G11B10F:
-      return TextureFormat::RGBA16F;
-    case TextureFormat::RG8:
-    case TextureFormat::ARGB32:
-      return TextureFormat::RGBA8;
-    default:
-      return format;
-  }
+  const TextureFormat written = RowOf(format).written;
+  return written == None ? format : written;
 }
 const char* GetImageLayout(TextureFormat format) {
-  switch (format) {
-    case TextureFormat::RGBA8:
-      return "rgba8";
-    case TextureFormat::RGBA8Snorm:
-      return "rgba8_snorm";
-    case TextureFormat::RGBA16F:
-      return "rgba16f";
-    case TextureFormat::R32F:
-      return "r32f";
-    case TextureFormat::RGBA32F:
-      return "rgba32f";
-    case TextureFormat::R32UInt:
-      return "r32ui";
-    default:
-      throw NotSupportedException("Kernels cannot write textures of the format " + EnumName(format));
-  }
+  if (const char* layout = RowOf(format).imageLayout) return layout;
+  throw NotSupportedException("Kernels cannot write textures of the format " + EnumName(format));
 }
 
 namespace {
 
 GLenum TargetOf(TextureDimension dimension) {
-  switch (dimension) {
-    case TextureDimension::Tex2DArray:
-      return GL_TEXTURE_2D_ARRAY;
-    case TextureDimension::Tex3D:
-      return GL_TEXTURE_3D;
-    case TextureDimension::Cube:
-      return GL_TEXTURE_CUBE_MAP;
-    default:
-      return GL_TEXTURE_2D;
-  }
+  constexpr GLenum targets[] = {GL_TEXTURE_2D, GL_TEXTURE_2D_ARRAY, GL_TEXTURE_3D, GL_TEXTURE_CUBE_MAP};
+  return targets[static_cast<int>(dimension)];
 }
 
 Handle<Kind::Texture> MakeStorage(GLenum target, TextureFormat format, int mipCount, int width, int height,
@@ -127,7 +87,7 @@ void Upload(Texture2D& source, DeviceTexture& own) {
     int width = std::max(source.GetWidth() >> level, 1), height = std::max(source.GetHeight() >> level, 1);
     glTexSubImage2D(own.target, level, 0, 0, width, height, format.layout, format.type, levels[level].data());
   }
-  if (source.GetFormat() == TextureFormat::ARGB32) {
+  if (source.GetFormat() == ARGB32) {
     const std::pair<GLenum, GLint> swizzle[] = {{GL_TEXTURE_SWIZZLE_R, GL_GREEN},
                                                 {GL_TEXTURE_SWIZZLE_G, GL_BLUE},
                                                 {GL_TEXTURE_SWIZZLE_B, GL_ALPHA},
@@ -176,8 +136,8 @@ Handle<Kind::Renderbuffer> MakeSamples(const RenderTextureDescriptor& d, Texture
 void Allocate(const RenderTexture& source, DeviceTexture& own) {
   const RenderTextureDescriptor& d = source.GetDescriptor();
   own.target = TargetOf(d.dimension);
-  bool colored = d.color != TextureFormat::None;
-  if (d.depth != TextureFormat::None) {
+  bool colored = d.color != None;
+  if (d.depth != None) {
     // Depth has no smaller versions, and a volume's depth is flat.
     bool flat = own.target == GL_TEXTURE_3D;
     GLenum target = flat ? GL_TEXTURE_2D : own.target;
@@ -245,26 +205,13 @@ DeviceTexture& Prepare(Texture& texture) {
 }
 
 GLuint GetMissingTexture(GLenum samplerType, GLenum& target) {
-  TextureFormat format = TextureFormat::RGBA8;
-  switch (samplerType) {
-    case GL_SAMPLER_3D:
-      target = GL_TEXTURE_3D;
-      break;
-    case GL_SAMPLER_CUBE:
-      target = GL_TEXTURE_CUBE_MAP;
-      break;
-    case GL_SAMPLER_2D_ARRAY:
-      target = GL_TEXTURE_2D_ARRAY;
-      break;
-    case GL_SAMPLER_2D_SHADOW:
-      target = GL_TEXTURE_2D, format = TextureFormat::D16;
-      break;
-    case GL_SAMPLER_2D_ARRAY_SHADOW:
-      target = GL_TEXTURE_2D_ARRAY, format = TextureFormat::D16;
-      break;
-    default:
-      target = GL_TEXTURE_2D;
-  }
+  const bool isShadow = samplerType == GL_SAMPLER_2D_SHADOW || samplerType == GL_SAMPLER_2D_ARRAY_SHADOW;
+  const bool isArray = samplerType == GL_SAMPLER_2D_ARRAY || samplerType == GL_SAMPLER_2D_ARRAY_SHADOW;
+  const TextureFormat format = isShadow ? D16 : RGBA8;
+  target = isArray                          ? GL_TEXTURE_2D_ARRAY
+           : samplerType == GL_SAMPLER_3D   ? GL_TEXTURE_3D
+           : samplerType == GL_SAMPLER_CUBE ? GL_TEXTURE_CUBE_MAP
+                                            : GL_TEXTURE_2D;
   static std::map<std::pair<GLenum, TextureFormat>, Handle<Kind::Texture>>& made =
       *new std::map<std::pair<GLenum, TextureFormat>, Handle<Kind::Texture>>;
   Handle<Kind::Texture>& texture = made[{target, format}];

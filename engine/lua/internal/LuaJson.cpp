@@ -3,6 +3,7 @@
 
 #include "engine/core/text/Text.h"
 #include "engine/lua/internal/LuaState.h"
+#include "engine/text/JsonWriter.h"
 
 // The module "cjson": encode(value), decode(text) and null, which stands for JSON's null inside tables.
 namespace rt {
@@ -17,7 +18,7 @@ constexpr lua_Integer kLargestSpread = 2;
 
 class Writer {
  public:
-  Writer(lua_State* L, std::string& out) : _lua(L), _out(out) {}
+  Writer(lua_State* L, JsonWriter& out) : _lua(L), _out(out) {}
 
   // Writes the value on top of the stack.
   void Write(int depth) {
@@ -27,16 +28,16 @@ class Writer {
       case LUA_TNUMBER:
         return WriteNumber();
       case LUA_TBOOLEAN:
-        _out += lua_toboolean(_lua, -1) ? "true" : "false";
+        _out.Raw(lua_toboolean(_lua, -1) ? "true" : "false");
         return;
       case LUA_TNIL:
-        _out += "null";
+        _out.Raw("null");
         return;
       case LUA_TTABLE:
         return WriteTable(depth + 1);
       case LUA_TLIGHTUSERDATA:
         if (!lua_touserdata(_lua, -1)) {
-          _out += "null";
+          _out.Raw("null");
           return;
         }
         [[fallthrough]];
@@ -52,34 +53,34 @@ class Writer {
     const lua_Integer length = GetArrayLength();
     if (length > 0) {
       for (lua_Integer i = 1; i <= length; ++i) {
-        _out += i == 1 ? '[' : ',';
+        _out.Raw(i == 1 ? '[' : ',');
         lua_rawgeti(_lua, -1, i);
         Write(depth);
         lua_pop(_lua, 1);
       }
-      _out += ']';
+      _out.Raw(']');
       return;
     }
-    _out += '{';
+    _out.Raw('{');
     bool isFirst = true;
     for (lua_pushnil(_lua); lua_next(_lua, -2); lua_pop(_lua, 1)) {
-      if (!std::exchange(isFirst, false)) _out += ',';
+      if (!std::exchange(isFirst, false)) _out.Raw(',');
       lua_pushvalue(_lua, -2);
       const int kind = lua_type(_lua, -1);
       if (kind == LUA_TSTRING) {
         WriteText();
       } else if (kind == LUA_TNUMBER) {
-        _out += '"';
+        _out.Raw('"');
         WriteNumber();
-        _out += '"';
+        _out.Raw('"');
       } else {
         throw NotSupportedException(std::string("JSON has no form for a key that is a ") + luaL_typename(_lua, -1));
       }
       lua_pop(_lua, 1);
-      _out += ':';
+      _out.Raw(':');
       Write(depth);
     }
-    _out += '}';
+    _out.Raw('}');
   }
 
   // 0 for what is no array, and for an empty table.
@@ -100,67 +101,21 @@ class Writer {
   }
 
   void WriteNumber() {
+    if (lua_isinteger(_lua, -1)) return _out.Integer(lua_tointeger(_lua, -1));
+    const double number = lua_tonumber(_lua, -1);
+    if (!std::isfinite(number)) throw NotSupportedException("JSON has no form for infinite numbers and NaN");
     char text[32];
-    std::to_chars_result end;
-    if (lua_isinteger(_lua, -1)) {
-      end = std::to_chars(text, text + sizeof text, lua_tointeger(_lua, -1));
-    } else {
-      const double number = lua_tonumber(_lua, -1);
-      if (!std::isfinite(number)) throw NotSupportedException("JSON has no form for infinite numbers and NaN");
-      end = std::to_chars(text, text + sizeof text, number);
-    }
-    _out.append(text, size_t(end.ptr - text));
+    _out.Raw({text, std::to_chars(text, text + sizeof text, number).ptr});
   }
 
   void WriteText() {
     size_t size = 0;
     const char* text = lua_tolstring(_lua, -1, &size);
-    const char* const end = text + size;
-    _out += '"';
-    for (const char* plain = text;; ++text) {
-      if (text < end && uint8_t(*text) >= 0x20 && *text != '"' && *text != '\\' && *text != 0x7F) continue;
-      _out.append(plain, size_t(text - plain));
-      if (text == end) break;
-      WriteEscape(*text);
-      plain = text + 1;
-    }
-    _out += '"';
-  }
-
-  void WriteEscape(char c) {
-    switch (c) {
-      case '"':
-        _out += "\\\"";
-        return;
-      case '\\':
-        _out += "\\\\";
-        return;
-      case '\b':
-        _out += "\\b";
-        return;
-      case '\f':
-        _out += "\\f";
-        return;
-      case '\n':
-        _out += "\\n";
-        return;
-      case '\r':
-        _out += "\\r";
-        return;
-      case '\t':
-        _out += "\\t";
-        return;
-      default:
-        break;
-    }
-    static constexpr char digits[] = "0123456789abcdef";
-    _out += "\\u00";
-    _out += digits[uint8_t(c) >> 4];
-    _out += digits[uint8_t(c) & 15];
+    _out.Text({text, size});
   }
 
   lua_State* _lua;
-  std::string& _out;
+  JsonWriter& _out;
 };
 
 class Reader {
@@ -325,10 +280,9 @@ class Reader {
 
 int Encode(lua_State* L) {
   if (lua_gettop(L) != 1) throw ArgumentException("encode takes one value");
-  std::string out;
-  out.reserve(256);
+  JsonWriter out;
   Writer(L, out).Write(0);
-  lua_pushlstring(L, out.data(), out.size());
+  lua_pushlstring(L, out.GetText().data(), out.GetText().size());
   return 1;
 }
 

@@ -1,4 +1,5 @@
 #include "engine/core/TypeRef.h"
+#include "engine/core/WithNumber.h"
 #include "engine/lua/internal/LuaState.h"
 #include "engine/math/Color.h"
 #include "engine/math/Vector.h"
@@ -8,24 +9,6 @@ namespace rt {
 static bool IsBytes(const Type& type) {
   return type.GetKind() == Kind::List && type.GetContainer().resize &&
          &type.GetContainer().element() == &TypeOf<uint8_t>();
-}
-static int64_t EnumValueOf(const Type& type, const void* value) {
-  switch (type.GetContainer().element().GetKind()) {
-    case Kind::Int8:
-      return *static_cast<const int8_t*>(value);
-    case Kind::UInt8:
-      return *static_cast<const uint8_t*>(value);
-    case Kind::Int16:
-      return *static_cast<const int16_t*>(value);
-    case Kind::UInt16:
-      return *static_cast<const uint16_t*>(value);
-    case Kind::Int32:
-      return *static_cast<const int32_t*>(value);
-    case Kind::UInt32:
-      return *static_cast<const uint32_t*>(value);
-    default:
-      return *static_cast<const int64_t*>(value);
-  }
 }
 
 // ---- To Lua
@@ -95,29 +78,8 @@ void LuaState::Push(lua_State* L, const Type& type, const void* value) {
   switch (type.GetKind()) {
     case Kind::Bool:
       return lua_pushboolean(L, *static_cast<const bool*>(value));
-    case Kind::Char:
-      return lua_pushinteger(L, *static_cast<const char16_t*>(value));
-    case Kind::Int8:
-      return lua_pushinteger(L, *static_cast<const int8_t*>(value));
-    case Kind::UInt8:
-      return lua_pushinteger(L, *static_cast<const uint8_t*>(value));
-    case Kind::Int16:
-      return lua_pushinteger(L, *static_cast<const int16_t*>(value));
-    case Kind::UInt16:
-      return lua_pushinteger(L, *static_cast<const uint16_t*>(value));
-    case Kind::Int32:
-      return lua_pushinteger(L, *static_cast<const int32_t*>(value));
-    case Kind::UInt32:
-      return lua_pushinteger(L, *static_cast<const uint32_t*>(value));
-    case Kind::Int64:
-    case Kind::UInt64:
-      return lua_pushinteger(L, *static_cast<const int64_t*>(value));
-    case Kind::Float:
-      return lua_pushnumber(L, *static_cast<const float*>(value));
-    case Kind::Double:
-      return lua_pushnumber(L, *static_cast<const double*>(value));
     case Kind::Enum:
-      return lua_pushinteger(L, EnumValueOf(type, value));
+      return lua_pushinteger(L, EnumNumber(type, value));
     case Kind::String: {
       const auto& text = *static_cast<const std::string*>(value);
       lua_pushlstring(L, text.data(), text.size());
@@ -157,22 +119,36 @@ void LuaState::Push(lua_State* L, const Type& type, const void* value) {
         return;
       }
       return PushCopy(L, type, value);
-    default:
-      return PushCopy(L, type, value);
+    default: {
+      const bool isNumber = WithNumber(type.GetKind(), value, [L]<class T>(const T& number) {
+        if constexpr (std::is_floating_point_v<T>)
+          lua_pushnumber(L, number);
+        else
+          lua_pushinteger(L, lua_Integer(number));
+      });
+      if (!isNumber) PushCopy(L, type, value);
+    }
   }
 }
 
 // ---- From Lua
 
-template <class T>
-static bool ReadWhole(lua_State* L, int index, const Type& type, Box* to, bool isStrict) {
-  int isWhole = 0;
-  if (lua_type(L, index) != LUA_TNUMBER || (isStrict && !lua_isinteger(L, index))) return false;
-  const lua_Integer number = lua_tointegerx(L, index, &isWhole);
-  const T value = static_cast<T>(number);
-  if (!isWhole || (sizeof(T) < 8 && lua_Integer(value) != number)) return false;
-  ::new (to) Box(type, &value);
-  return true;
+static bool ReadNumber(lua_State* L, int index, const Type& type, Box* to, bool isStrict) {
+  if (lua_type(L, index) != LUA_TNUMBER) return false;
+  alignas(8) std::byte place[8];
+  bool fits = true;
+  WithNumber(type.GetKind(), static_cast<void*>(place), [&]<class T>(T& number) {
+    if constexpr (std::is_floating_point_v<T>) {
+      number = T(lua_tonumber(L, index));
+    } else {
+      int isWhole = 0;
+      const lua_Integer given = lua_tointegerx(L, index, &isWhole);
+      number = static_cast<T>(given);
+      fits = isWhole && (!isStrict || lua_isinteger(L, index)) && (sizeof(T) == 8 || lua_Integer(number) == given);
+    }
+  });
+  if (fits) ::new (to) Box(type, place);
+  return fits;
 }
 
 // Whether the number combines several values of an enumeration of flags: one that has a value for each bit, and does
@@ -235,35 +211,6 @@ bool LuaState::Read(lua_State* L, int index, const Type& type, Box* to, bool isS
       ::new (to) Box(type, &value);
       return true;
     }
-    case Kind::Char:
-      return ReadWhole<char16_t>(L, index, type, to, isStrict);
-    case Kind::Int8:
-      return ReadWhole<int8_t>(L, index, type, to, isStrict);
-    case Kind::UInt8:
-      return ReadWhole<uint8_t>(L, index, type, to, isStrict);
-    case Kind::Int16:
-      return ReadWhole<int16_t>(L, index, type, to, isStrict);
-    case Kind::UInt16:
-      return ReadWhole<uint16_t>(L, index, type, to, isStrict);
-    case Kind::Int32:
-      return ReadWhole<int32_t>(L, index, type, to, isStrict);
-    case Kind::UInt32:
-      return ReadWhole<uint32_t>(L, index, type, to, isStrict);
-    case Kind::Int64:
-    case Kind::UInt64:
-      return ReadWhole<int64_t>(L, index, type, to, isStrict);
-    case Kind::Float: {
-      if (given != LUA_TNUMBER) return false;
-      const float value = float(lua_tonumber(L, index));
-      ::new (to) Box(type, &value);
-      return true;
-    }
-    case Kind::Double: {
-      if (given != LUA_TNUMBER) return false;
-      const double value = lua_tonumber(L, index);
-      ::new (to) Box(type, &value);
-      return true;
-    }
     case Kind::Enum:
       return ReadEnum(L, index, type, to, isStrict);
     case Kind::String: {
@@ -312,6 +259,7 @@ bool LuaState::Read(lua_State* L, int index, const Type& type, Box* to, bool isS
     default:
       break;
   }
+  if (type.IsNumber()) return ReadNumber(L, index, type, to, isStrict);
   if (&type == &TypeOf<TypeRef>()) {
     const Type* named = ReadClass(L, index);
     if (!named && given > LUA_TNIL) return false;

@@ -97,9 +97,8 @@ RT_LUA_ENUM(rt::LoadSceneMode);
 RT_LUA(rt::Scene, RT_METHOD(GetRootObjects));
 RT_LUA_FUNCTIONS(
     rt::SceneManager, RT_LUA_STATIC_EVENT(SceneLoaded), RT_LUA_STATIC_EVENT(SceneUnloaded),
-    RT_LUA_STATIC_EVENT(ActiveSceneChanged), RT_FUNCTION(GetActiveScene, &Self::GetActiveScene),
-    RT_FUNCTION(SetActiveScene, &Self::SetActiveScene), RT_FUNCTION(GetScenes, &Self::GetScenes),
-    RT_FUNCTION(KeepAcrossLoads, &Self::KeepAcrossLoads), RT_FUNCTION(UnloadSceneAsync, &Self::UnloadSceneAsync),
+    RT_LUA_STATIC_EVENT(ActiveSceneChanged), RT_METHOD(GetActiveScene), RT_METHOD(SetActiveScene), RT_METHOD(GetScenes),
+    RT_METHOD(KeepAcrossLoads), RT_METHOD(UnloadSceneAsync),
     RT_FUNCTION(GetSceneByName, [](std::string name) { return Self::GetSceneByName(name); }),
     RT_FUNCTION(LoadScene, [](std::string name) { return Self::LoadScene(name); }),
     RT_FUNCTION(LoadScene, [](std::string name, LoadSceneMode mode) { return Self::LoadScene(name, mode); }),
@@ -124,20 +123,15 @@ RT_LUA(rt::WaitForSeconds, RT_CONSTRUCTOR(float));
 RT_LUA(rt::WaitForRealSeconds, RT_CONSTRUCTOR(float));
 RT_LUA(rt::WaitForEndOfFrame, RT_CONSTRUCTOR());
 RT_LUA(rt::WaitUntil, RT_CONSTRUCTOR(Delegate<bool()>));
-RT_LUA_FUNCTIONS(rt::Time, RT_FUNCTION(GetDeltaTime, &Self::GetDeltaTime),
-                 RT_FUNCTION(GetUnscaledDeltaTime, &Self::GetUnscaledDeltaTime), RT_FUNCTION(GetTime, &Self::GetTime),
-                 RT_FUNCTION(GetUnscaledTime, &Self::GetUnscaledTime), RT_FUNCTION(GetRealTime, &Self::GetRealTime),
-                 RT_FUNCTION(GetFrameCount, &Self::GetFrameCount), RT_FUNCTION(GetTimeScale, &Self::GetTimeScale),
-                 RT_FUNCTION(SetTimeScale, &Self::SetTimeScale));
+RT_LUA_FUNCTIONS(rt::Time, RT_METHOD(GetDeltaTime), RT_METHOD(GetUnscaledDeltaTime), RT_METHOD(GetTime),
+                 RT_METHOD(GetUnscaledTime), RT_METHOD(GetRealTime), RT_METHOD(GetFrameCount), RT_METHOD(GetTimeScale),
+                 RT_METHOD(SetTimeScale));
 
 RT_LUA_ENUM(rt::TouchPhase);
 RT_LUA_ENUM(rt::KeyCode);
-RT_LUA_FUNCTIONS(rt::Input, RT_FUNCTION(GetTouchCount, &Self::GetTouchCount),
-                 RT_FUNCTION(GetMousePosition, &Self::GetMousePosition),
-                 RT_FUNCTION(GetMouseButton, &Self::GetMouseButton),
-                 RT_FUNCTION(GetMouseButtonDown, &Self::GetMouseButtonDown),
-                 RT_FUNCTION(GetMouseButtonUp, &Self::GetMouseButtonUp), RT_FUNCTION(GetKey, &Self::GetKey),
-                 RT_FUNCTION(GetKeyDown, &Self::GetKeyDown), RT_FUNCTION(GetKeyUp, &Self::GetKeyUp),
+RT_LUA_FUNCTIONS(rt::Input, RT_METHOD(GetTouchCount), RT_METHOD(GetMousePosition), RT_METHOD(GetMouseButton),
+                 RT_METHOD(GetMouseButtonDown), RT_METHOD(GetMouseButtonUp), RT_METHOD(GetKey), RT_METHOD(GetKeyDown),
+                 RT_METHOD(GetKeyUp),
                  RT_FUNCTION(GetTouchPosition, [](int index) { return Self::GetTouch(index).position; }),
                  RT_FUNCTION(GetTouchPhase, [](int index) { return Self::GetTouch(index).phase; }),
                  RT_FUNCTION(GetTouchFinger, [](int index) { return Self::GetTouch(index).fingerId; }));
@@ -147,13 +141,11 @@ RT_LUA_FUNCTIONS(rt::Screen, RT_FUNCTION(GetWidth, [] { return Self::Get().width
 RT_LUA_ENUM(rt::SystemLanguage);
 RT_LUA_ENUM(rt::Platform);
 // Where scripts may write.
-RT_LUA_FUNCTIONS(rt::AppFolders, RT_FUNCTION(GetPersistentData, &Self::GetPersistentData),
-                 RT_FUNCTION(GetTemporaryCache, &Self::GetTemporaryCache));
+RT_LUA_FUNCTIONS(rt::AppFolders, RT_METHOD(GetPersistentData), RT_METHOD(GetTemporaryCache));
 RT_LUA_FUNCTIONS(rt::Application, RT_FUNCTION(GetPlatform, [] { return Self::Get().platform; }),
                  RT_FUNCTION(GetVersion, [] { return Self::Get().version; }), RT_LUA_STATIC_EVENT(onPause),
                  RT_LUA_STATIC_EVENT(onFocus));
-RT_LUA_FUNCTIONS(rt::Random, RT_FUNCTION(GetValue, &Self::GetValue),
-                 RT_FUNCTION(Range, static_cast<int (*)(int, int)>(&Self::Range)),
+RT_LUA_FUNCTIONS(rt::Random, RT_METHOD(GetValue), RT_FUNCTION(Range, static_cast<int (*)(int, int)>(&Self::Range)),
                  RT_FUNCTION(Range, static_cast<float (*)(float, float)>(&Self::Range)));
 
 }  // namespace rt

@@ -291,16 +291,15 @@ RT_LUA_FUNCTIONS(rt::Tweens, RT_FUNCTION(To, &TweenTo<double>), RT_FUNCTION(To, 
                                if (!target) throw ArgumentNullException("target");
                                return Self::Jump(target, end, height, jumps, duration, space.value_or(Space::World));
                              }),
-                 RT_FUNCTION(Sequence, &Self::Sequence),
+                 RT_METHOD(Sequence),
                  RT_FUNCTION(DelayedCall,
                              [](float seconds, Action<> call, std::optional<bool> unscaled) {
                                if (!call) throw ArgumentNullException("call");
                                return Self::DelayedCall(seconds, call, unscaled.value_or(true));
                              }),
-                 RT_FUNCTION(KillId, [](Box id) { Self::Kill(TweenId::Of(id)); }),
-                 RT_FUNCTION(IsTweening, &Self::IsTweening), RT_FUNCTION(Kill, &Self::Kill),
-                 RT_FUNCTION(Kill, [](Ref<Object> target) { Self::Kill(target); }), RT_FUNCTION(Pause, &Self::Pause),
-                 RT_FUNCTION(Play, &Self::Play),
+                 RT_FUNCTION(KillId, [](Box id) { Self::Kill(TweenId::Of(id)); }), RT_METHOD(IsTweening),
+                 RT_METHOD(Kill), RT_FUNCTION(Kill, [](Ref<Object> target) { Self::Kill(target); }), RT_METHOD(Pause),
+                 RT_METHOD(Play),
                  RT_FUNCTION(KillAll, [](std::optional<bool> complete) { Self::KillAll(complete.value_or(false)); }));
 
 }  // namespace rt

@@ -28,28 +28,23 @@ std::string Pattern(size_t size) {
   return text;
 }
 
-// Counts what it gets, and who calls.
-class Script : public DownloadScript {
-  RT_LOCAL_OBJECT(Script, DownloadScript)
-  explicit Script(size_t bufferSize = 1000, size_t stopsAt = SIZE_MAX)
-      : DownloadScript(bufferSize), _stopsAt(stopsAt) {}
+// Notes what it gets. It may stop after the first piece.
+class Listener : public DownloadHandler {
+  RT_LOCAL_OBJECT(Listener, DownloadHandler)
+  explicit Listener(bool stops = false) : _stops(stops) {}
   void Begin(int64_t length) override { calls += "begin " + std::to_string(length); }
   bool Receive(std::span<const uint8_t> bytes) override {
-    EXPECT_TRUE(IsMainThread());
-    EXPECT_LE(bytes.size(), GetPieceSize());
     text.append(bytes.begin(), bytes.end());
-    if (onPiece) onPiece();
-    return text.size() < _stopsAt;
+    return !_stops;
   }
   void Finish() override { calls += " finish"; }
   void Fail() override { calls += " fail"; }
   std::optional<float> GetProgress() const override { return 0.25f; }
 
   std::string text, calls;
-  std::function<void()> onPiece;
 
  private:
-  size_t _stopsAt;
+  const bool _stops;
 };
 
 class WebRequestTest : public testing::Test {
@@ -243,46 +238,30 @@ TEST_F(WebRequestTest, FullDiskIsADataError) {
   EXPECT_FALSE(File::Exists(folder / "b"));
 }
 
-TEST_F(WebRequestTest, ScriptsGetPiecesOnTheMainThread) {
-  std::string content = Pattern(9'000'000);  // more than may wait for the main thread
+TEST_F(WebRequestTest, HandlersGetTheBodyAndItsEnd) {
+  const std::string content = Pattern(900'000);
   folder.Write("a", content);
-  for (std::string url : {server.GetUrl("/a"), "file://" + folder / "a"}) {
-    auto script = New<Script>(81920);
-    auto request = New<WebRequest>(url, "GET", script);
-    script->onPiece = [&] { EXPECT_EQ(request->GetResponseCode(), 200); };
-    request->Send();
+  auto run = [&](const std::string& url, const Ref<Listener>& listener, LocalFault fault = {}) {
+    server.Misbehave("*", fault, 1);
+    auto request = New<WebRequest>(url, "GET", listener);
     EXPECT_EQ(request->GetProgress(), 0.25f);
-    std::this_thread::sleep_for(std::chrono::milliseconds(20));
-    EXPECT_FALSE(request->IsDone());
-    loop.Run(request->GetTask());
-    EXPECT_EQ(request->GetError(), "");
-    EXPECT_TRUE(script->text == content);
-    EXPECT_EQ(script->calls, "begin 9000000 finish");
-  }
-}
-
-TEST_F(WebRequestTest, ScriptsCanRefuseAndAbort) {
-  folder.Write("a", Pattern(50'000));
-  auto run = [&](const Ref<Script>& script, LocalFault fault = {}, std::string path = "/a") {
-    server.Misbehave("*", fault);
-    auto request = New<WebRequest>(server.GetUrl(path), "GET", script);
-    bool aborts = !!script->onPiece;
-    if (aborts) script->onPiece = [&] { request->Abort(); };
-    loop.Run(request->Send()->GetTask());
-    script->onPiece = nullptr;
+    SleepUntilDone(request->Send());
     server.Behave();
-    return EnumName(request->GetResult()) + ", " + request->GetError() + ", " + std::to_string(script->text.size()) +
-           ", " + script->calls;
+    return EnumName(request->GetResult()) + ", " + request->GetError() + ", " + listener->calls;
   };
-  EXPECT_EQ(run(New<Script>(1000, 3000)),
-            "DataProcessingError, The handler stopped the request, 3000, begin 50000 fail");
-  auto thrower = New<Script>(1000);
-  thrower->onPiece = [] {};
-  EXPECT_EQ(run(thrower), "ConnectionError, Request aborted, 1000, begin 50000 fail");
+  for (std::string url : {server.GetUrl("/a"), "file://" + folder / "a"}) {
+    auto listener = New<Listener>();
+    EXPECT_EQ(run(url, listener), "Success, , begin 900000 finish");
+    EXPECT_TRUE(listener->text == content);
+    EXPECT_EQ(run(url, New<Listener>(true)),
+              "DataProcessingError, The handler stopped the request, begin 900000 fail");
+  }
   // What came before a break is delivered: downloads go on from there.
-  EXPECT_EQ(run(New<Script>(), {.resetAfter = 2500}),
-            "ConnectionError, Failure when receiving data from the peer, 2500, begin 50000 fail");
-  EXPECT_EQ(run(New<Script>(), {}, "/none"), "ProtocolError, HTTP/1.1 404 Not Found, 0, ");
+  auto listener = New<Listener>();
+  EXPECT_EQ(run(server.GetUrl("/a"), listener, {.resetAfter = 2500}),
+            "ConnectionError, Failure when receiving data from the peer, begin 900000 fail");
+  EXPECT_EQ(listener->text.size(), 2500u);
+  EXPECT_EQ(run(server.GetUrl("/none"), New<Listener>()), "ProtocolError, HTTP/1.1 404 Not Found, ");
 }
 
 TEST_F(WebRequestTest, AbortEndsAStalledBodyAtOnce) {
@@ -354,20 +333,16 @@ TEST_F(WebRequestTest, ManyAtATime) {
 
 TEST_F(WebRequestTest, OnlyASilentServerTimesOut) {
   for (const char* name : {"slow", "silent"}) folder.Write(name, Pattern(20'000));
-  folder.Write("resting", std::string(6'000'000, 'a'));
   server.Misbehave("/slow", {.bytesPerSecond = 10'000});
   server.Misbehave("/silent", {.stallAfter = 100});
-  auto send = [&](const char* path, Ref<DownloadHandler> handler) {
-    auto request = New<WebRequest>(server.GetUrl(path), "GET", handler);
+  auto send = [&](const char* path) {
+    auto request = New<WebRequest>(server.GetUrl(path));
     request->SetSilenceTimeout(1.5);
     return request->Send();
   };
-  // While no frame runs, the transfer that has a script rests for it.
-  auto slow = send("/slow", nullptr), silent = send("/silent", nullptr),
-       resting = send("/resting", New<Script>(1 << 20));
+  auto slow = send("/slow"), silent = send("/silent");
   SleepUntilDone(slow);
-  EXPECT_TRUE(loop.RunUntil([&] { return resting->IsDone() && silent->IsDone(); }));
+  SleepUntilDone(silent);
   EXPECT_EQ(slow->GetError(), "");
-  EXPECT_EQ(resting->GetError(), "");
   EXPECT_TRUE(silent->HasTimedOut());
 }

@@ -28,7 +28,7 @@ class SceneUnload : public AsyncOperation {
 std::deque<Ref<SceneOperation>> operations;
 std::vector<Ref<SceneUnload>> unloads;
 
-const MainLoop::OwnStep loopStep{MainLoop::kEarlyUpdate, "Logs", {"Scenes", &SceneLoading::Step}};
+const MainLoop::OwnStep loopStep{MainLoop::kEarlyUpdate, "Input", {"Scenes", &SceneLoading::Step}};
 
 const std::string& PathOf(const SceneSource& source) { return source.path.empty() ? source.name : source.path; }
 

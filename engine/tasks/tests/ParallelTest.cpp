@@ -44,9 +44,10 @@ TEST(Pools, GiveWhatWasReturned) {
     PooledList<int> list;
     EXPECT_TRUE(list->empty());
     list->assign(100, value);
-    PooledArray<int> array(20);
-    EXPECT_GE(array.size(), 20u);
-    return std::exchange(array[19], value);
+    std::vector<int> array = ArrayPool<int>::Rent(20);
+    const int left = std::exchange(array.at(19), value);
+    ArrayPool<int>::Return(std::move(array));
+    return left;
   };
   use(7);
   int64_t before = test_support::CountAllocations();

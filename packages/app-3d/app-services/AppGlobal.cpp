@@ -6,7 +6,6 @@
 #include "app-3d/app-services/SceneLoadReporter.h"
 #include "app-3d/app-services/SceneTagManager.h"
 #include "app-3d/app-services/SystemStat.h"
-#include "engine/assets/Assets.h"
 #include "engine/core/StateReset.h"
 #include "engine/device/Application.h"
 #include "engine/device/Device.h"
@@ -211,7 +210,6 @@ void AppGlobal::Forget() {
   _started = _initialized = false;
   DataSave = nullptr;
   m_OpenID.reset();
-  rt::Assets::SetIgnoreAppId(false);
 }
 
 void AppGlobal::ClearEverything() {

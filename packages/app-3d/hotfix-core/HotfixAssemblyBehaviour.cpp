@@ -4,7 +4,6 @@
 #include "app-3d/hotfix-core/BugFreeTracker.h"
 #include "app-3d/hotfix-core/SGlobal.h"
 #include "app-3d/hotfix-core/table/Finder.h"
-#include "engine/assets/Assets.h"
 #include "engine/core/Describe.h"
 #include "engine/files/Path.h"
 #include "engine/fonts/TextSettings.h"
@@ -154,7 +153,6 @@ void HotfixAssemblyBehaviour::Destory() {
   AppCore::ClearUp();
   BugFreeTracker::ClearInfo();
   AppCore::SetStatus(HotfixStatus::Disposed);
-  rt::Assets::SetIgnoreAppId(false);
   rt::Log("======== HotfixStartup Cleanup Over ========");
 }
 

@@ -166,7 +166,6 @@ void SubAppDestroyingStageHandler::Handle(const rt::Ref<SubApp>& subApp) {
 }
 
 void SubAppDestroyedStageHandler::Handle(const rt::Ref<SubApp>&) {
-  rt::Assets::SetIgnoreAppId(false);
   rt::Ref<rt::RenderPipelineAsset> pipeline = rt::RenderLoop::GetDefaultPipeline();
   if (!pipeline) return;
   ZQV::Log::Info("卸载渲染管线:" + pipeline->GetName());

@@ -1,6 +1,7 @@
 #include "foundation/ksjson/KSJsonConverter.h"
 
 #include "engine/core/Exception.h"
+#include "engine/core/WithNumber.h"
 #include "engine/core/text/Decimal.h"
 #include "engine/core/text/Text.h"
 #include "foundation/ksjson/KSJsonParser.h"
@@ -51,15 +52,6 @@ void KSJsonConverter::Convert(const KSJsonSource& source, const Type& type, void
     case Kind::Bool:
       *static_cast<bool*>(place) = source.ToBool();
       break;
-    case Kind::Char:
-      *static_cast<char16_t*>(place) = source.ToCharacter();
-      break;
-    case Kind::Float:
-      *static_cast<float*>(place) = source.ToFloat();
-      break;
-    case Kind::Double:
-      *static_cast<double*>(place) = source.ToReal();
-      break;
     case Kind::String:
       if (const rt::JsonValue* json = source.GetJson(); json && json->IsText())
         *static_cast<std::string*>(place) = json->AsText();
@@ -86,9 +78,20 @@ void KSJsonConverter::Convert(const KSJsonSource& source, const Type& type, void
       return container.fixedSize ? ConvertArray(source, type, place) : ConvertList(source, type, place);
     case Kind::Map:
       return ConvertDictionary(source, type, place);
-    default:
-      if (!WithInteger(type.GetKind(), [&]<class T>(T) { *static_cast<T*>(place) = source.ToInteger<T>(); }))
+    default: {
+      const bool isNumber = rt::WithNumber(type.GetKind(), place, [&]<class T>(T& number) {
+        if constexpr (std::is_same_v<T, char16_t>)
+          number = source.ToCharacter();
+        else if constexpr (std::is_same_v<T, float>)
+          number = source.ToFloat();
+        else if constexpr (std::is_same_v<T, double>)
+          number = source.ToReal();
+        else
+          number = source.ToInteger<T>();
+      });
+      if (!isNumber)
         throw rt::NotSupportedException("no JSON value can become a " + std::string(type.GetFullName()));
+    }
   }
 }
 

@@ -1,6 +1,7 @@
 #include "foundation/ksjson/KSJsonSource.h"
 
 #include "engine/core/Exception.h"
+#include "engine/core/WithNumber.h"
 #include "engine/core/text/Text.h"
 #include "engine/text/Json.h"
 
@@ -111,29 +112,20 @@ KSJsonSource::Scalar KSJsonSource::ToScalar() const {
   switch (type.GetKind()) {
     case Kind::Bool:
       return {Scalar::Bool, *static_cast<const bool*>(data)};
-    case Kind::Char:
-      return {Scalar::Integer, *static_cast<const char16_t*>(data)};
-    case Kind::UInt64:
-      return {Scalar::Unsigned, *static_cast<const int64_t*>(data)};
-    case Kind::Float:
-      return {Scalar::Real, 0, *static_cast<const float*>(data)};
-    case Kind::Double:
-      return {Scalar::Real, 0, *static_cast<const double*>(data)};
     case Kind::String:
       return {Scalar::Text, 0, 0, *static_cast<const std::string*>(data)};
-    case Kind::Enum: {
-      // By its number.
-      int64_t number = 0;
-      std::memcpy(&number, data, type.GetSize());
-      int unused = 64 - 8 * static_cast<int>(type.GetSize());
-      return {Scalar::Integer, static_cast<int64_t>(static_cast<uint64_t>(number) << unused) >> unused};
-    }
+    case Kind::Enum:
+      return {Scalar::Integer, rt::EnumNumber(type, data)};
     default:
       if (const auto* decimal = _held->TryGet<rt::Decimal>()) return {Scalar::Real, 0, decimal->ToDouble()};
-      scalar.kind = Scalar::Integer;
-      if (WithInteger(type.GetKind(), [&]<class T>(T) { scalar.integer = *static_cast<const T*>(data); }))
-        return scalar;
-      return {Scalar::Other};
+      scalar.kind = Scalar::Other;
+      rt::WithNumber(type.GetKind(), data, [&]<class T>(const T& number) {
+        if constexpr (std::is_floating_point_v<T>)
+          scalar = {Scalar::Real, 0, number};
+        else
+          scalar = {std::is_same_v<T, uint64_t> ? Scalar::Unsigned : Scalar::Integer, static_cast<int64_t>(number)};
+      });
+      return scalar;
   }
 }
 

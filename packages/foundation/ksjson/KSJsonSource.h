@@ -4,16 +4,6 @@
 
 namespace Kestrum::Brio {
 
-// Calls `use` with a value of the type that an integer kind stands for. Returns false for any other kind.
-template <class F>
-bool WithInteger(rt::Kind kind, F&& use) {
-  auto tryType = [&]<class T>(rt::Kind own, T value) { return kind == own && (use(value), true); };
-  return tryType(rt::Kind::Int32, int32_t()) || tryType(rt::Kind::Int64, int64_t()) ||
-         tryType(rt::Kind::UInt8, uint8_t()) || tryType(rt::Kind::Int8, int8_t()) ||
-         tryType(rt::Kind::Int16, int16_t()) || tryType(rt::Kind::UInt16, uint16_t()) ||
-         tryType(rt::Kind::UInt32, uint32_t()) || tryType(rt::Kind::UInt64, uint64_t());
-}
-
 // A value on its way to be converted or written: still in its document, or held by a wrapper or the caller.
 class KSJsonSource {
  public:

@@ -26,6 +26,7 @@ using Format = rt::TextureFormat;
 struct Constants {
   rt::PropertyId origin = "_TempOrigin", matrix = "_TempVPMatrix", resolution = "_TempResolution";
   rt::PropertyId copySource = "_CopySource", copyDestination = "_CopyDestination", copyResolution = "_CopyResolution";
+  rt::PropertyId beneath = "_Beneath";
 };
 const Constants& Id() {
   static const Constants ids;
@@ -167,6 +168,16 @@ void BaseDecalPainter::SetUpProjector(rt::CommandBuffer& commands, const Project
   commands.SetGlobal(Id().resolution, rt::Vector4{1 / width, 1 / height, width, height});
 }
 
+// On a picture of the object's own, that picture comes back in the shape of the wiper.
+void BaseDecalPainter::WipeAt(const Projection& projection) {
+  Render(projection, m_Wiper, IDecalSetter::OP::MINUS);
+  const rt::Ref<rt::Texture> beneath = GetBeginning(projection.index);
+  if (!beneath || !m_Wiper->HasProperty(Id().beneath)) return;
+  m_Wiper->SetTexture(Id().beneath, beneath);
+  Render(projection, m_Wiper, IDecalSetter::OP::ADD);
+  m_Wiper->SetTexture(Id().beneath, nullptr);
+}
+
 void BaseDecalPainter::Render(const Projection& projection, const rt::Ref<rt::Material>& material,
                               IDecalSetter::OP operation) {
   if (!HasLayer(projection.index) || !EnsureResult(projection.index)) return;
@@ -200,10 +211,14 @@ void BaseDecalPainter::Blit(const rt::Ref<rt::Texture>& from, const Texture& to)
   m_SetterCore->kernelValues[1].Clear();
 }
 
+rt::Ref<rt::Texture> BaseDecalPainter::GetBeginning(int index) const {
+  return m_BaseDefaultColor == rt::Color() && size_t(index) < m_OwnTextures.size() ? m_OwnTextures[index] : nullptr;
+}
+
 void BaseDecalPainter::Begin(int index) {
+  if (const auto texture = GetBeginning(index)) return Blit(texture, m_BaseTextures[index]);
   const bool isAuthored = m_BaseDefaultColor != rt::Color(),
              isOpaque = m_Material->GetRenderQueue() <= rt::RenderQueue::LastOpaque;
-  if (!isAuthored && m_OwnTextures[index]) return Blit(m_OwnTextures[index], m_BaseTextures[index]);
   Initialize(m_BaseTextures[index], isAuthored || !isOpaque ? m_BaseDefaultColor : rt::Color::White());
 }
 

@@ -61,7 +61,7 @@ class BaseDecalPainter : public rt::Component, public rt::ISaveCallbacks {
 
   // Both take the arguments of any constructor of Projection, and do nothing for a layer that does not exist.
   void Draw(const auto&... where) { Render(Projection(where...), m_Painter, IDecalSetter::OP::ADD); }
-  void Wipe(const auto&... where) { Render(Projection(where...), m_Wiper, IDecalSetter::OP::MINUS); }
+  void Wipe(const auto&... where) { WipeAt(Projection(where...)); }
 
   // These log an error for a layer that does not exist.
   void Clear(int index = 0);
@@ -85,6 +85,7 @@ class BaseDecalPainter : public rt::Component, public rt::ISaveCallbacks {
   void OnDestroyed() override;
 
  private:
+  void WipeAt(const Projection& projection);
   void Render(const Projection& projection, const rt::Ref<rt::Material>& material, IDecalSetter::OP operation);
   void SetUpProjector(rt::CommandBuffer& commands, const Projection& projection) const;
   bool HasLayer(int index) const;
@@ -92,6 +93,8 @@ class BaseDecalPainter : public rt::Component, public rt::ISaveCallbacks {
   // Makes the textures that work on the layer needs. Returns false when there is no material to show it.
   bool EnsureResult(int index);
   rt::FilterMode GetFilter(int index) const;
+  // Returns the texture that a new layer shows, or none where it shows a colour.
+  rt::Ref<rt::Texture> GetBeginning(int index) const;
   void Begin(int index);
   void Blit(const rt::Ref<rt::Texture>& from, const Texture& to);
 

@@ -39,8 +39,7 @@ void WriteVectors(const Element& element, rt::Vector4* vectors) {
 }  // namespace
 
 void Tundri3DFeature::OnEnabled() {
-  if (!m_Passes.empty()) return;
-  m_Passes.push_back(::Corvane::Rendering::NewPass<Tundri3DRenderPass>("Tundri3D", m_PassEvent + m_PassEventOffset));
+  m_Passes = {::Corvane::Rendering::NewPass<Tundri3DRenderPass>("Tundri3D", m_PassEvent + m_PassEventOffset)};
 }
 
 bool Tundri3DRenderPass::OnInitialized(Context& context) {

@@ -42,13 +42,10 @@ class Tundri3DRenderPass : public ::Corvane::Rendering::CorvaneBaseRenderPass {
 // Fur is drawn by pipelines whose asset lists this.
 class Tundri3DFeature : public ::Corvane::Rendering::CorvaneRenderFeature {
   RT_OBJECT(Tundri3DFeature)
-  const ::Corvane::Rendering::RenderPasses& GetRenderPasses() override { return m_Passes; }
-
  protected:
   void OnEnabled() override;
 
  private:
-  ::Corvane::Rendering::RenderPasses m_Passes;
   ::Corvane::Rendering::CorvanePassEvent m_PassEvent = ::Corvane::Rendering::CorvanePassEvent::BeforeRenderingOpaques;
   int m_PassEventOffset = 1;
 };

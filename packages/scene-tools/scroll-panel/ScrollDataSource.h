@@ -12,6 +12,7 @@ class ScrollDataSourceBase : public rt::DataAsset {
   rt::Ref<rt::SceneObject> templatePrefab;
 
   virtual int GetDataLength() const = 0;
+  // An item that comes back into view is still inactive here.
   virtual void SetData(const rt::Ref<rt::SceneObject>& scrollItem, int index) = 0;
 };
 

@@ -4,6 +4,8 @@
 #include "engine/core/Log.h"
 #include "engine/device/Application.h"
 #include "engine/scene/content/Copy.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/ScreenPoint.h"
 #include "scene-tools/scroll-panel/ItemSelectors.h"
 #include "scene-tools/scroll-panel/ScrollControllers.h"
 
@@ -29,10 +31,16 @@ void ScrollPanel::OnCreated() {
 
 void ScrollPanel::OnStarted() {
   rt::Ref self(this);
-  MeasureViewport();
-  if (!MakeItems()) {
+  _viewportSize = MeasureViewport();
+  const auto oldChildren = container ? container->GetChildren() : std::vector<rt::Ref<rt::Transform>>();
+  if (!AddItems()) {
     return rt::LogError("The scroll panel '" + GetName() +
                         "' needs a container, and a data source with a template and a usable item size.");
+  }
+  // They go last, because the template may be one of them.
+  for (const auto& child : oldChildren) {
+    const bool isPlaying = rt::Application::Get().isPlaying;
+    isPlaying ? rt::Destroy(child->GetSceneObject()) : rt::DestroyImmediate(child->GetSceneObject());
   }
   for (auto& controller : GetComponentsInChildren<IScrollController>()) controller->SetScroll(self);
   InvalidateScrollRange();
@@ -55,7 +63,8 @@ void ScrollPanel::OnStarted() {
 void ScrollPanel::OnLateFrame() {
   if (_items.empty() || !container) return;
   rt::Ref self(this);
-  if (GetDataLength() != _lastDataLength || GetItemSize() != _lastItemSize) ForceUpdate();
+  if (GetDataLength() != _lastDataLength || GetItemSize() != _lastItemSize || MeasureViewport() != _viewportSize)
+    ForceUpdate();
   if (!container || (container->GetAnchoredPosition() - _lastPosition).SqrMagnitude() < 1e-10f) return;
   UpdateItemPositions();
   if (container) _lastPosition = container->GetAnchoredPosition();
@@ -72,30 +81,24 @@ void ScrollPanel::Rest(bool forGood) {
   scrollDataSourceObject = nullptr;
 }
 
-void ScrollPanel::MeasureViewport() {
+float ScrollPanel::MeasureViewport() const {
   const rt::RectTransform* rect = GetTransform()->AsRect();
   const rt::Vector2 size = rect ? rect->GetSize() : rt::Vector2();
-  _viewportSize = IsVertical() ? size.y : size.x;
+  return IsVertical() ? size.y : size.x;
 }
 
-bool ScrollPanel::MakeItems() {
+bool ScrollPanel::AddItems() {
   if (!container || !(GetItemSize() > 0) || !_dataSource->templatePrefab) return false;
   const float count = std::ceil(std::max(_viewportSize, 0.0f) / GetItemSize()) + 1;
   if (!(count <= kMostItems)) return false;
 
-  const bool isPlaying = rt::Application::Get().isPlaying;
   const rt::Ref<rt::SceneObject> original = _dataSource->templatePrefab;
-  const std::vector<rt::Ref<rt::Transform>> oldChildren = container->GetChildren();
-  for (int slot = 0; slot < int(count); ++slot) {
+  while (std::ssize(_items) < int(count)) {
     rt::Ref<rt::SceneObject> object = rt::Copy(original, container);
-    object->SetName("ScrollItem" + std::to_string(slot));
-    if (!isPlaying) object->SetHideFlags(rt::HideFlags::NotSaved);
+    object->SetName("ScrollItem" + std::to_string(_items.size()));
+    if (!rt::Application::Get().isPlaying) object->SetHideFlags(rt::HideFlags::NotSaved);
     rt::RectTransform::Of(*object);
     _items.push_back(object->GetOrAddComponent<ScrollPanelItem>());
-  }
-  // They go last, because the template may be one of them.
-  for (const auto& child : oldChildren) {
-    isPlaying ? rt::Destroy(child->GetSceneObject()) : rt::DestroyImmediate(child->GetSceneObject());
   }
   return true;
 }
@@ -129,7 +132,8 @@ void ScrollPanel::InvalidateScrollRange() {
 
 void ScrollPanel::ForceUpdate() {
   const rt::Ref self(this);
-  MeasureViewport();
+  _viewportSize = MeasureViewport();
+  if (!_items.empty()) AddItems();
   InvalidateScrollRange();
   if (!GetElastic()) KeepInRange();
   UpdateItemPositions();
@@ -225,6 +229,13 @@ rt::Vector3 ScrollPanel::ConvertUI2WorldValue(rt::Vector2 value) const {
 rt::Vector2 ScrollPanel::ConvertWorld2UIValue(rt::Vector3 value) const {
   const rt::Vector3 local = container->InverseTransformVector(value);
   return {local.x, local.y};
+}
+
+std::optional<rt::Vector2> ScrollPanel::FindPoint(rt::Vector2 screenPoint) const {
+  const auto plane = container->GetParent();
+  const auto canvas = GetComponentInParent<rt::Canvas>();
+  if (!plane) return std::nullopt;
+  return rt::ScreenPointToLocalPoint(*plane, screenPoint, canvas ? canvas->GetEventCamera() : nullptr);
 }
 
 void ScrollPanel::ChangeItemSelectionMode(ItemSelectionMode mode) {

@@ -1,6 +1,7 @@
 #include "world/simworld/SimWorldMan.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
 #include "engine/scene/KeepForApp.h"
 #include "world/simworld/automations/EntityActionProcessor.h"
@@ -13,13 +14,13 @@
 #include "world/simworld/entity/IEntityLifeCycleMan.h"
 #include "world/simworld/entity/LogicRegionMan.h"
 #include "world/simworld/entity/SWEntity.h"
-#include "world/simworld/internal/TearDownProcedure.h"
+#include "world/simworld/entity/mono-events/MonoEventsExtensions.h"
 #include "world/simworld/internal/WorldLog.h"
 #include "world/simworld/serializing/CentralSaveProcessor.h"
 #include "world/simworld/serializing/DataBagManProcessor.h"
 #include "world/simworld/settings/SimWorldSettings.h"
 #include "world/simworld/stage/InMemoryDatabase.h"
-#include "world/simworld/stage/InstanceIdConverter.h"
+#include "world/simworld/stage/StageData.h"
 #include "world/simworld/stage/StageEntitiesProcessor.h"
 #include "world/simworld/stage/StageRegistry.h"
 #include "world/simworld/swmp/Library.h"
@@ -34,6 +35,7 @@ namespace {
 
 struct World {
   LifeCycleState state = LifeCycleState::NotInitialized;
+  bool isTearDownRequested = false;
   rt::Ref<SetupOptions> setupOptions;
   rt::OrderedMap<const rt::Type*, rt::Ref<IProcessor>> processors;
   rt::Ref<rt::SceneObject> root;
@@ -152,7 +154,31 @@ void SimWorldMan::CreateServices() {
   RegisterProcessor<EntityTouchProcessor>();
 }
 
-void SimWorldMan::RequestTearDown() { SimWorldTearDownProcedure::Run(); }
+void SimWorldMan::RequestTearDown() {
+  if (world.isTearDownRequested) return;
+  if (world.state < LifeCycleState::Initialized) return rt::LogError("SimWorldMan 尚未初始化");
+  rt::Log("SimWorldTearDownProcedure Run");
+  world.isTearDownRequested = true;
+  try {
+    PrepareTearDown();
+  } catch (...) {
+    // It can be asked for again.
+    world.isTearDownRequested = false;
+    throw;
+  }
+  // A listener may have ended the world meanwhile.
+  if (world.isTearDownRequested) MonoEventsExtensions::HandleLateUpdateEvent(world.root, &SimWorldMan::TryTearDown);
+}
+
+void SimWorldMan::TryTearDown() {
+  if (IsEmpty()) {
+    rt::Log("SimWorldTearDownProcedure TryTearDown success");
+    return TearDown();
+  }
+  rt::Log("SimWorldTearDownProcedure TryTearDown but failed");
+  // A spawn that was under way may have ended since.
+  DestroyEverything();
+}
 
 bool SimWorldMan::PrepareTearDown() {
   if (!world.logger.IsNull()) world.logger->Info("PrepareTearDown check");
@@ -202,7 +228,8 @@ void SimWorldMan::TearDown() {
   if (world.state < LifeCycleState::PrepareTearDown) return;
   logger->Info("TearDown start");
   world.state = LifeCycleState::NotInitialized;
-  SimWorldTearDownProcedure::Forget();
+  if (std::exchange(world.isTearDownRequested, false))
+    MonoEventsExtensions::UnHandleLateUpdateEvent(world.root, &SimWorldMan::TryTearDown);
   Dispose(world.lifeCycleMan);
   Dispose(world.entityProvider);
   Dispose(world.matterProvider);

@@ -42,6 +42,7 @@ class SimWorldMan {
   static void RunSetupProcedure(rt::Ref<SetupOptions> options, SetupCallback onPreSetup, SetupCallback onSetup);
   static void PreSetup(rt::Ref<ISimworldStarter> starter);
   static void Setup(rt::Ref<ISimworldStarter> starter);
+  // Has everything destroyed, and ends the world in the first late frame in which no stage and no entity is left.
   static void RequestTearDown();
   // Ends the world at once. Stored data stays.
   static void TearDown();
@@ -86,11 +87,11 @@ class SimWorldMan {
   static rt::Ref<SimWorldStage> GetCurrentStage();
 
  private:
-  friend class SimWorldTearDownProcedure;
   static void PreSetup(const rt::Ref<SetupOptions>& options, const SetupCallback& callback);
   static void Setup(const rt::Ref<SetupOptions>& options, const SetupCallback& callback);
   static void CreateServices();
   static void ThrowOnDuplicate(const rt::Type& type);
+  static void TryTearDown();
   // Neither a stage nor an entity is left.
   static bool IsEmpty();
   // Asks the engine to destroy all stages and entities at the end of the frame. Stored data stays.

@@ -11,10 +11,6 @@
 
 namespace Kestrum::Nimbo::SimWorld {
 
-rt::Ref<Keelmoor::IIdGenerator> SimWorldUtil::GetKmIdGenerator() {
-  return Keelmoor::DefaultImpl::DefaultIdGenerator::GetDefault();
-}
-
 std::string_view SimWorldUtil::InstanceIdToSpan(uint32_t instanceId, std::span<char> buffer) {
   static std::array<char, 8> shared;
   if (buffer.empty()) buffer = shared;

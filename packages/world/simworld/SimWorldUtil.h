@@ -1,7 +1,6 @@
 #pragma once
 #include <span>
 
-#include "saving/keelmoor/IdGenerator.h"
 #include "world/simworld/Fwd.h"
 
 namespace Kestrum::Nimbo::SimWorld {
@@ -13,8 +12,6 @@ class SimWorldUtil {
   // The first segment of all topics of the world.
   static constexpr std::string_view SIGNAL_PREFIX = "SimWorld";
   static constexpr std::string_view CREATE_ASSET_PREFIX = "SimWorld/";
-
-  static rt::Ref<Keelmoor::IIdGenerator> GetKmIdGenerator();
 
   // Writes an entity's id in hexadecimal, without leading zeros, to the end of the buffer and returns that part.
   // Without a buffer, which has room for 8 characters, the text is good until the next such call.

@@ -1,9 +1,13 @@
 #include "world/simworld/Utilities.h"
 
-#include "world/simworld/automations/internal/RecordTexts.h"
+#include "engine/core/text/Text.h"
 #include "world/simworld/entity/SWEntity.h"
 
 namespace Kestrum::Nimbo::SimWorld {
+
+bool SameIgnoringCase(const RecordText& a, const RecordText& b) {
+  return a && b ? rt::EqualsIgnoringCase(*a, *b) : a.has_value() == b.has_value();
+}
 
 bool StringOrdinalIgnoreCaseComparer::operator()(const RecordText& x, const RecordText& y) const {
   return SameIgnoringCase(x, y);

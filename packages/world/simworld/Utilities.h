@@ -9,7 +9,10 @@ namespace Kestrum::Nimbo::SimWorld {
 
 using Plainkit::DictionaryEnumerable;
 
-// Compares texts, and makes their hashes, with no regard to letter case. An absent text only equals another.
+// An absent text only equals another.
+bool SameIgnoringCase(const RecordText& a, const RecordText& b);
+
+// Compares texts, and makes their hashes, in that way.
 //
 //   std::unordered_set<RecordText, StringOrdinalIgnoreCaseComparer, StringOrdinalIgnoreCaseComparer> names;
 struct StringOrdinalIgnoreCaseComparer {

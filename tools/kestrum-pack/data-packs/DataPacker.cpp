@@ -1,5 +1,9 @@
 #include "tools/kestrum-pack/data-packs/DataPacker.h"
 
+#include <fmt/format.h>
+
+#include <set>
+
 #include "engine/core/Log.h"
 #include "engine/core/text/Text.h"
 #include "engine/files/Directory.h"
@@ -201,10 +205,34 @@ void DataPacker::Run() {
     own->Unload(true);
   }
   common->Unload(true);
+  CheckEntityIds();
   if (!_problems.empty()) throw InvalidDataException(Join("\n", _problems));
   if (_groups.empty()) return;
   File::WriteAllText(Path::Combine(_output, SimWorld::Nimbo::NimboLibrarySettings::MANIFEST_PATH),
                      ToJson(SimWorld::SWMP::NimboLibraryManifest{_groups}));
+}
+
+void DataPacker::CheckEntityIds() {
+  std::set<std::string> listed;
+  std::vector<std::pair<std::string, std::string>> problems;  // behind the id that they are about
+  for (const std::string& path : Directory::GetFiles(_content, "*", Directory::Search::AllBelow)) {
+    const std::string ending = Path::GetExtension(path);
+    if (ending != ".asset" && ending != ".template" && ending != ".prefab") continue;
+    const ContentText text(File::ReadAllText(path), path);
+    const std::vector<ContentNode>& nodes = text.GetNodes();
+    if (nodes.size() > 1 && nodes[1].text == "Kestrum.Nimbo.SimWorld.SimpleEntityProvider") {
+      for (const ContentNode& node : nodes)
+        if (node.key == "entityId") listed.insert(ContentText::Unescape(node.text));
+    } else if (auto own = std::ranges::find(nodes, "_entityId", &ContentNode::key); own != nodes.end()) {
+      const std::string id = ContentText::Unescape(own->text);
+      problems.emplace_back(id, fmt::format("{}:{}: no list of entities has the id \"{}\" of {}", path, own->line, id,
+                                            nodes[1].argument));
+    }
+  }
+  // A game may have a provider of its own instead of lists.
+  if (listed.empty()) return;
+  for (const auto& [id, problem] : problems)
+    if (!listed.contains(id)) _problems.push_back(problem);
 }
 
 void DataPacker::PackGroup(const std::string& folder, const std::string& language, const Ref<AssetBundle>& assets) {

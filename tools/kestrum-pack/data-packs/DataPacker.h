@@ -21,6 +21,8 @@ class DataPacker {
   void Run();
 
  private:
+  // A toy that comes back from a save is made by the id in its template.
+  void CheckEntityIds();
   void PackGroup(const std::string& folder, const std::string& language, const rt::Ref<rt::AssetBundle>& assets);
 
   std::string _content, _output;

@@ -24,7 +24,7 @@ void DebugTool::Load() {
 }
 
 void DebugTool::Unload() {
-  if (auto module = std::exchange(_module, nullptr)) rt::ModuleLoader::Unload(module, {false, false});
+  if (auto module = std::exchange(_module, nullptr)) rt::ModuleLoader::Unload(module, {.searchMemory = false});
 }
 
 void DebugTool::Start(const char* operation) {

@@ -236,6 +236,9 @@ TEST_P(Decals, BesideItsStickersAnObjectLooksAsBefore) {
   painter->Draw(Vector3(), kOut, kUp);
   EXPECT_GT(Layer().Count('w'), 0);
   EXPECT_EQ(Layer().Count('w') + Layer().Count('g'), 64 * 64);
+  painter->Wipe(Vector3(), kOut, kUp);
+  EXPECT_EQ(std::ranges::count(Layer().pixels, rt::Color32{0, 255, 0, 255}), 64 * 64) << "rubbed off";
+  painter->Draw(Vector3(), kOut, kUp);
   object = rt::Copy(object);
   object->GetComponent<BaseDecalPainter>()->Clear();
   EXPECT_EQ(Layer().Count('g'), 64 * 64);

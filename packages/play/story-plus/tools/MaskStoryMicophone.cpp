@@ -33,13 +33,8 @@ void MaskStoryMicUnRealFunction::CompleteVoiceRecognizer() {
   Story::StoryEvent::LittleInteractiveComplete();
 }
 
-void MaskStoryMicophone::OnStarted() {
-  _hasStarted = true;
-  Begin();
-}
-
 void MaskStoryMicophone::OnEnabled() {
-  if (_hasStarted) Begin();
+  if (HasStarted()) Begin();
 }
 
 void MaskStoryMicophone::Begin() {

@@ -49,7 +49,7 @@ class MaskStoryMicophone : public rt::Behaviour {
   void Complete();
 
  protected:
-  void OnStarted() override;
+  void OnStarted() override { Begin(); }
   void OnEnabled() override;
   void OnFrame() override;
   void OnDestroyed() override { updateAc = nullptr; }
@@ -57,7 +57,6 @@ class MaskStoryMicophone : public rt::Behaviour {
  private:
   void Begin();
   void SlideTo(float y);
-  bool _hasStarted = false;
 };
 
 }  // namespace Kestrum::Nimbo::StoryPlus

@@ -9,27 +9,18 @@ RT_CLASS(CustomDrawObjectFeature, RT_BASES(Corvane::Rendering::CorvaneRenderFeat
          RT_FIELD(m_LoopCount), RT_FIELD(m_IsOpaque), RT_FIELD(m_QueueRange), RT_FIELD(m_PassEvent),
          RT_FIELD(m_PassEventOffset));
 
-void CustomDrawObjectFeature::OnEnabled() {
-  m_CurrentLightMode.clear();
-  m_Pass = rt::New<::Corvane::Rendering::CorvaneDrawObjectPass>();
-  m_Passes = {m_Pass};
-}
+void CustomDrawObjectFeature::OnEnabled() { m_Passes = {rt::New<::Corvane::Rendering::CorvaneDrawObjectPass>()}; }
 
 const ::Corvane::Rendering::RenderPasses& CustomDrawObjectFeature::GetRenderPasses() {
-  if (m_Pass) Setup();
+  if (m_Passes.empty()) return m_Passes;
+  auto& pass = *rt::Cast<::Corvane::Rendering::CorvaneDrawObjectPass>(m_Passes[0]);
+  pass.SetShaderTypes(rt::IsBlank(m_LightMode) ? rt::PassTags() : rt::PassTags{m_LightMode});
+  pass.SetProfilerTag(m_LightMode);
+  pass.SetLoops(m_LoopCount);
+  pass.SetIsOpaque(m_IsOpaque);
+  pass.SetRange(m_QueueRange);
+  pass.SetRenderEvent(m_PassEvent + m_PassEventOffset);
   return m_Passes;
-}
-
-void CustomDrawObjectFeature::Setup() {
-  if (m_LightMode != m_CurrentLightMode) {
-    m_CurrentLightMode = m_LightMode;
-    m_Pass->SetShaderTypes(rt::IsBlank(m_LightMode) ? rt::PassTags() : rt::PassTags{m_LightMode});
-    m_Pass->SetProfilerTag(m_LightMode);
-  }
-  m_Pass->SetLoops(m_LoopCount);
-  m_Pass->SetIsOpaque(m_IsOpaque);
-  m_Pass->SetRange(m_QueueRange);
-  m_Pass->SetRenderEvent(m_PassEvent + m_PassEventOffset);
 }
 
 }  // namespace Marpin::Rendering

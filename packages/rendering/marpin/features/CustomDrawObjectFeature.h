@@ -14,17 +14,12 @@ class CustomDrawObjectFeature : public ::Corvane::Rendering::CorvaneRenderFeatur
   void OnEnabled() override;
 
  private:
-  void Setup();
-
-  rt::Ref<::Corvane::Rendering::CorvaneDrawObjectPass> m_Pass;
-  ::Corvane::Rendering::RenderPasses m_Passes;
   std::string m_LightMode = "Custom";
   int m_LoopCount = 1;
   bool m_IsOpaque = true;
   rt::RenderQueueRange m_QueueRange{0, 5000};
   ::Corvane::Rendering::CorvanePassEvent m_PassEvent = ::Corvane::Rendering::CorvanePassEvent::BeforeRenderingOpaques;
   int m_PassEventOffset = 0;
-  std::string m_CurrentLightMode;  // what the pass has the tag of
 };
 
 }  // namespace Marpin::Rendering

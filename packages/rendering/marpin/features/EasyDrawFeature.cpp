@@ -12,30 +12,16 @@ RT_CLASS(EasyDrawFeature, RT_BASES(Corvane::Rendering::CorvaneRenderFeature), RT
          RT_FIELD(m_DepthFormat), RT_FIELD(m_RenderScale), RT_FIELD(m_QueueRange), RT_FIELD(m_ObjectData),
          RT_FIELD(m_Criteria), RT_FIELD(m_PassEvent), RT_FIELD(m_PassEventOffset));
 
-// Looks the name's id up when the name has changed. Returns false for a blank one.
-static bool PushName(const std::string& name, std::string& current, rt::PropertyId& id) {
-  if (rt::IsBlank(name)) return false;
-  if (name != current) id = current = name;
-  return true;
-}
-
-void EasyDrawFeature::OnEnabled() {
-  m_CurrentLightMode = m_CurrentColorPropertyName = m_CurrentDepthPropertyName = "";
-  m_Pass = {rt::New<EasyDrawPass>()};
-  Setup();
-}
+void EasyDrawFeature::OnEnabled() { m_Passes = {rt::New<EasyDrawPass>()}; }
 
 const ::Corvane::Rendering::RenderPasses& EasyDrawFeature::GetRenderPasses() {
-  Setup();
-  return m_Pass;
-}
-
-void EasyDrawFeature::Setup() {
-  if (m_Pass.empty()) return;
-  EasyDrawPass& pass = *rt::Cast<EasyDrawPass>(m_Pass[0]);
-  const bool hasNames = PushName(m_LightMode, m_CurrentLightMode, pass.Tag) &&
-                        PushName(m_ColorPropertyName, m_CurrentColorPropertyName, pass.ColorPropertyId) &&
-                        PushName(m_DepthPropertyName, m_CurrentDepthPropertyName, pass.DepthPropertyId);
+  if (m_Passes.empty()) return m_Passes;
+  EasyDrawPass& pass = *rt::Cast<EasyDrawPass>(m_Passes[0]);
+  const bool hasNames =
+      !rt::IsBlank(m_LightMode) && !rt::IsBlank(m_ColorPropertyName) && !rt::IsBlank(m_DepthPropertyName);
+  pass.Tag = m_LightMode;
+  pass.ColorPropertyId = m_ColorPropertyName;
+  pass.DepthPropertyId = m_DepthPropertyName;
   pass.RenderScale = hasNames ? m_RenderScale : 0;
   pass.Range = m_QueueRange;
   pass.ObjectData = m_ObjectData;
@@ -45,6 +31,7 @@ void EasyDrawFeature::Setup() {
   pass.DepthFormat = m_DepthFormat;
   pass.SetProfilerTag(m_LightMode);
   pass.SetRenderEvent(m_PassEvent + m_PassEventOffset);
+  return m_Passes;
 }
 
 bool EasyDrawFeature::EasyDrawPass::OnInitialized(Context&) {

@@ -63,11 +63,8 @@ class EasyDrawFeature : public ::Corvane::Rendering::CorvaneRenderFeature {
 
  protected:
   void OnEnabled() override;
-  void OnDisabled() override { m_Pass.clear(); }
 
  private:
-  void Setup();
-
   std::string m_LightMode = "EasyDraw", m_ColorPropertyName = "_EasyDrawColorTexture";
   rt::TextureFormat m_ColorFormat = rt::TextureFormat::RGBA8;
   rt::FilterMode m_ColorFilter = rt::FilterMode::Bilinear;
@@ -78,9 +75,6 @@ class EasyDrawFeature : public ::Corvane::Rendering::CorvaneRenderFeature {
   int m_ObjectData = rt::PerObjectData::None, m_Criteria = 0;
   ::Corvane::Rendering::CorvanePassEvent m_PassEvent = ::Corvane::Rendering::CorvanePassEvent::BeforeRenderingOpaques;
   int m_PassEventOffset = -1;  // before the opaque things that show its texture
-
-  ::Corvane::Rendering::RenderPasses m_Pass;
-  std::string m_CurrentLightMode, m_CurrentColorPropertyName, m_CurrentDepthPropertyName;  // what the pass has ids of
 };
 
 }  // namespace Marpin::Rendering

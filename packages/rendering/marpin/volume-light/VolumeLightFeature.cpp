@@ -41,7 +41,7 @@ void Bind(Base::EngineGraphics& graphics, const rt::TargetId& target) {
 }  // namespace
 
 VolumeLightFeature::VolumeLightFeature() : m_Pass(rt::New<VolumeLightPass>()) {}
-void VolumeLightFeature::OnEnabled() { m_Passes.assign(1, m_Pass); }
+void VolumeLightFeature::OnEnabled() { m_Passes = {m_Pass}; }
 
 const Base::RenderPasses& VolumeLightFeature::GetRenderPasses() {
   m_Pass->LowQuality = m_LowQuality;

@@ -19,10 +19,8 @@ class VolumeLightFeature : public ::Corvane::Rendering::CorvaneRenderFeature {
 
  protected:
   void OnEnabled() override;
-  void OnDisabled() override { m_Passes.clear(); }
 
  private:
-  ::Corvane::Rendering::RenderPasses m_Passes;
   rt::Ref<VolumeLightPass> m_Pass;
   bool m_LowQuality = true;
 };

@@ -269,6 +269,17 @@ TEST_F(ScrollPanelTest, AListFollowsItsFingerWhereverTheCanvasCameraLooks) {
   EXPECT_NEAR(Value(), -100, 0.1);
 }
 
+TEST_F(ScrollPanelTest, AListFollowsItsFingerAlsoWhenItIsTurned) {
+  rt::RectTransform::Of(*object).SetAnchoredPosition({500, 100});
+  object->GetTransform()->SetLocalEulerAngles({0, 0, 90});
+  Start();
+  Swipe({300, 300}, {-20, 0}, 3);
+  EXPECT_EQ(Value(), 0) << "this is across";
+  Press({300, 450});
+  Slide({0, -50}, 3);
+  EXPECT_NEAR(Value(), -100, 0.1);
+}
+
 TEST_F(ScrollPanelTest, AListThatStandsAtTheRightSnapsToWholeItemsThere) {
   rt::RectTransform::Of(*object).SetSizeDelta({430, 400});
   panel->SetScrollPivotValue(Pivot::BottomOrRight);
@@ -334,11 +345,13 @@ TEST_F(ScrollPanelTest, TwoQuickTapsTurnTwoPagesAndAHintLeavesTheListWhereAFinge
   length = 30;
   auto pages = object->AddComponent<ScrollPanelPageFlipController>();
   Start();
+  rt::Time::SetTimeScale(0);  // a menu may pause the game
   pages->Move(-1);
   loop.Pass(0.1);
   pages->Move(-1);
   loop.Pass(2);
   EXPECT_FLOAT_EQ(Value(), -800);
+  rt::Time::SetTimeScale(1);
 
   pages->ShowOff(0.5f, 1, 0.5f, false);
   loop.Pass(0.7);
@@ -376,6 +389,19 @@ TEST_F(ScrollPanelTest, DataThatComesLateOrGetsShorterIsShown) {
   length = 3;
   loop.Step();
   EXPECT_EQ(Shown(), (Ints{50, 51, 52}));
+}
+
+TEST_F(ScrollPanelTest, AListFollowsItsViewThatALayoutOrAnotherScreenChanges) {
+  rt::RectTransform& view = rt::RectTransform::Of(*object);
+  view.SetSizeDelta({0, 400});
+  Start();
+  view.SetSizeDelta({400, 400});
+  loop.Step();
+  EXPECT_EQ(Shown(), (Ints{0, 1, 2, 3, 4}));
+  view.SetSizeDelta({200, 400});
+  Jump(-850);
+  loop.Pass(1);
+  EXPECT_NEAR(Value(), -800, 0.011) << "the last two are in view";
 }
 
 TEST_F(ScrollPanelTest, AListThatSnapsFindsAnItemAlsoWhenItsDataHasChanged) {

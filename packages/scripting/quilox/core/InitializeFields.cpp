@@ -61,6 +61,13 @@ void NoteVariables(rt::Object& owner, TickMemory& memory) {
   });
 }
 
+void FieldInitializer::Initialize(const InitializeContext& ctx, bool onlyEssentials) {
+  _engineObject = ctx.EngineObject;
+  _errorCollector = ctx.ErrorCollector;
+  _name = ctx.OptionalName;
+  InitializeFields(*this, ctx, onlyEssentials);
+}
+
 static void CopyParts(const rt::Type& type, void* field, bool (*isPart)(const rt::Object*)) {
   const rt::ContainerOps& ops = type.GetContainer();
   if (type.GetKind() == rt::Kind::List) {

@@ -18,9 +18,14 @@ rt::Ref<rt::Object> CopyWith(rt::Object& original, bool (*isPart)(const rt::Obje
 // The base of an authored object that only has to initialise its fields, such as the options of an instruction.
 class FieldInitializer : public rt::Object, public virtual IRequireInitialize {
   RT_OBJECT(FieldInitializer)
-  void Initialize(const InitializeContext& ctx, bool onlyEssentials) override {
-    InitializeFields(*this, ctx, onlyEssentials);
-  }
+  void Initialize(const InitializeContext& ctx, bool onlyEssentials) override;
+  // Returns the context of the last initialisation. What that names owns this object, and is not kept alive by it.
+  InitializeContext GetCurrentContext() const { return {_engineObject.Lock(), _errorCollector.Lock(), _name}; }
+
+ private:
+  rt::WeakRef<rt::EngineObject> _engineObject;
+  rt::WeakRef<IErrorCollector> _errorCollector;
+  std::optional<std::string> _name;
 };
 
 }  // namespace Quillfox

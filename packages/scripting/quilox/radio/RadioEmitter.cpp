@@ -15,9 +15,6 @@ RT_CLASS(RadioEmitterPropSync, RT_BASES(RadioEmitterBase), RT_FIELD(property).Wi
 RT_CLASS(RadioEmitterLogicUnitTrigger, RT_BASES(RadioEmitterBase));
 
 void RadioEmitterBase::Initialize(const InitializeContext& ctx, bool onlyEssentials) {
-  _engineObject = ctx.EngineObject;
-  _errorCollector = ctx.ErrorCollector;
-  _name = ctx.OptionalName;
   FieldInitializer::Initialize(ctx, onlyEssentials);
   _isInitialized = true;
 }

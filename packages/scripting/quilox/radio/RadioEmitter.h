@@ -24,8 +24,6 @@ class RadioEmitterBase : public FieldInitializer {
   virtual void SetUp();
   virtual void DrawGizmos();
   bool GetIsSetUp() const { return _isSetUp; }
-  // Returns the context of the last initialisation, without keeping what it names.
-  InitializeContext GetCurrentContext() const { return {_engineObject.Lock(), _errorCollector.Lock(), _name}; }
 
  protected:
   bool IsInitialized() const { return _isInitialized; }
@@ -39,9 +37,6 @@ class RadioEmitterBase : public FieldInitializer {
 
   rt::Ref<rt::Transform> _trans;
   rt::Ref<rt::Canvas> _canvas;
-  rt::WeakRef<rt::EngineObject> _engineObject;
-  rt::WeakRef<IErrorCollector> _errorCollector;
-  Text _name;
   bool _isInitialized = false;
   bool _isSetUp = false;
 };

@@ -137,8 +137,6 @@ TEST_F(ModuleAssetsTest, AnotherTypeReplacesTheEntry) {
   EXPECT_TRUE(rt::Is<rt::Texture2D>(Manager::LoadAsset("lamp.png", rt::Texture2D::StaticType())));
   EXPECT_FALSE(sprite->IsValid());
   EXPECT_EQ(Loaded(), "lamp.png");
-  EXPECT_TRUE(rt::AssetsByKey::CopyTemplate("Tip.template", "")->GetName().starts_with("Tip"));
-  EXPECT_THROW(rt::AssetsByKey::CopyTemplate("lamp.png", ""), rt::KeyNotFoundException);
 }
 
 TEST_F(ModuleAssetsTest, KeysAndLabelsAreMerged) {

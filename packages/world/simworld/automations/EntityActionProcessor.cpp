@@ -9,14 +9,14 @@
 #include "world/simworld/automations/EntityEventProcessor.h"
 #include "world/simworld/automations/EntityProperties.h"
 #include "world/simworld/automations/EntityReactions.h"
-#include "world/simworld/automations/internal/SlotChildren.h"
-#include "world/simworld/crafting/ICraftingProcessor.h"
+#include "world/simworld/crafting/EntityCraftingProcessor.h"
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntitySpawningGroup.h"
 #include "world/simworld/entity/EntityTimers.h"
 #include "world/simworld/entity/EntityWrapper.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/slots/SlotIOControllerBase.h"
 
 namespace Kestrum::Nimbo::SimWorld {
 
@@ -37,24 +37,26 @@ void LogError(const A&... message) {
   SimWorldMan::GetLogger()->Error(message...);
 }
 
-// The units. Each is its function, which is called with a record of its class and an entity that may be destroyed.
-template <class TRecord, void (*Do)(const Entity&, const TRecord&)>
+// Carries out the records of one class with a function, which may be called with an entity that is destroyed.
+template <class TRecord>
 class BuiltInUnit : public EntityActionProcessUnitBase<TRecord> {
  public:
   RT_LOCAL_OBJECT(BuiltInUnit, EntityActionProcessUnitBase<TRecord>)
-  using Record = TRecord;
-  void Process(Entity entity, rt::Ref<TRecord> actionData) override { Do(entity, *actionData); }
+  using Function = void (*)(const Entity& entity, const TRecord& data);
+  explicit BuiltInUnit(Function function) : _function(function) {}
+  void Process(Entity entity, rt::Ref<TRecord> actionData) override { _function(entity, *actionData); }
+
+ private:
+  const Function _function;
 };
 
 void PrintInfo(const Entity& entity, const PrintInfoActionConf& data) {
   SimWorldMan::GetLogger()->Info(entity, OrEmpty(data.info));
 }
-using PrintInfoActionPU = BuiltInUnit<PrintInfoActionConf, PrintInfo>;
 
 void TriggerReaction(const Entity& entity, const TriggerReactionActionConf& data) {
   EntityReactionHelper::TriggerReaction(entity, data.name);
 }
-using TriggerReactionActionPU = BuiltInUnit<TriggerReactionActionConf, TriggerReaction>;
 
 void TriggerSpawner(const Entity& entity, const TriggerSpawnerActionConf& data) {
   auto spawner = entity ? entity->GetController<EntitySpawningController>() : nullptr;
@@ -64,34 +66,26 @@ void TriggerSpawner(const Entity& entity, const TriggerSpawnerActionConf& data) 
   else
     spawner->TrySpawn(OrEmpty(data.specifyName), false);
 }
-using TriggerSpawnerActionPU = BuiltInUnit<TriggerSpawnerActionConf, TriggerSpawner>;
 
-// Games register the crafting processor only if they craft.
-rt::Ref<Crafting::ICraftingProcessor> GetCrafting() {
-  auto crafting = SimWorldMan::GetProcessor<Crafting::ICraftingProcessor>();
-  if (!crafting) throw rt::NullReferenceException("Kestrum.Nimbo.SimWorld.Crafting.EntityCraftingProcessor");
-  return crafting;
-}
+using Crafting::EntityCraftingProcessor;
 
 void TriggerCraft(const Entity& entity, const TriggerCraftActionConf& data) {
-  if (!rt::IsBlank(OrEmpty(data.workflowName))) GetCrafting()->TryCraft(entity, *data.workflowName);
+  if (!rt::IsBlank(OrEmpty(data.workflowName)))
+    EntityCraftingProcessor::GetInstance()->TryCraft(entity, *data.workflowName);
 }
-using TriggerCraftActionPU = BuiltInUnit<TriggerCraftActionConf, TriggerCraft>;
 
 void CancelCraft(const Entity& entity, const CancelCraftActionConf& data) {
   if (!entity) return;
   if (data.cancelAll)
-    GetCrafting()->TryCancelAll(entity);
+    EntityCraftingProcessor::GetInstance()->TryCancelAll(entity);
   else
-    GetCrafting()->TryCancel(entity, OrEmpty(data.workflowName));
+    EntityCraftingProcessor::GetInstance()->TryCancel(entity, OrEmpty(data.workflowName));
 }
-using CancelCraftActionPU = BuiltInUnit<CancelCraftActionConf, CancelCraft>;
 
 void TriggerUnwrap(const Entity& entity, const TriggerUnwrapActionConf& data) {
   if (auto wrapper = entity ? entity->GetController<EntityWrapperController>() : nullptr)
     wrapper->Unwrap(data.changeUnwrapState ? OrEmpty(data.unwrapState) : "");
 }
-using TriggerUnwrapActionPU = BuiltInUnit<TriggerUnwrapActionConf, TriggerUnwrap>;
 
 void OperateTimer(const Entity& entity, const TimerOperationActionConf& data) {
   using Operation = TimerOperationActionConf::Operation;
@@ -104,7 +98,6 @@ void OperateTimer(const Entity& entity, const TimerOperationActionConf& data) {
   if (data.operation == Operation::Start || data.operation == Operation::Restart) timer->SetEnabled(true);
   if (data.operation == Operation::Stop) timer->SetEnabled(false);
 }
-using TimerOperationActionPU = BuiltInUnit<TimerOperationActionConf, OperateTimer>;
 
 void ControlLogicUnit(const Entity& entity, const ControlLogicUnitActionConf& data) {
   using Action = ControlLogicUnitActionConf::Action;
@@ -129,12 +122,12 @@ void ControlLogicUnit(const Entity& entity, const ControlLogicUnitActionConf& da
         return LogError(entity, "当前逻辑单元：{0}不支持Goto功能，请使用StackLogicContainer(动效栈)",
                         unit ? unit.GetObject()->GetType().GetFullName() : "");
       }
+      container->Pause();  // one that is held back would still begin by itself
       return data.useNormalizedTime ? stack->GotoNormalized(data.normalizedTime, true) : stack->Goto(data.time, true);
     }
   }
   throw rt::NotSupportedException();
 }
-using ControlLogicUnitActionPU = BuiltInUnit<ControlLogicUnitActionConf, ControlLogicUnit>;
 
 void EmitRadio(const Entity& entity, const EmitRadioActionConf& data) {
   LogDebug(entity, "entity:{0}, 准备发射radio信号, channel: {1}, range: {2} arg: {3}", entity,
@@ -152,7 +145,6 @@ void EmitRadio(const Entity& entity, const EmitRadioActionConf& data) {
   Quillfox::LowLevelRadioEmitter::Emit(OrEmpty(data.channelName), OrEmpty(data.argument), data.range,
                                        data.radioRangeAxes, origin, canvas);
 }
-using EmitRadioActionPU = BuiltInUnit<EmitRadioActionConf, EmitRadio>;
 
 void RaiseCustomEvent(const Entity& entity, const CustomEventActionConf& data) {
   if (!entity) return;
@@ -161,7 +153,6 @@ void RaiseCustomEvent(const Entity& entity, const CustomEventActionConf& data) {
   else
     EntitySignalHelper::EmitCustom(entity->GetInstanceId(), OrEmpty(data.eventName), *data.argument);
 }
-using CustomEventActionPU = BuiltInUnit<CustomEventActionConf, RaiseCustomEvent>;
 
 void SendMessageToParent(const Entity& entity, const SendMessageToParentActionConf& data) {
   if (OrEmpty(data.name).empty()) return LogError(entity, "当前实体{0}的SendMessageAction中的name为空", entity);
@@ -174,18 +165,16 @@ void SendMessageToParent(const Entity& entity, const SendMessageToParentActionCo
   EntityMessageProcessor::GetInstance()->SendMessage(parent, data.name, data.arg);
   LogDebug(entity, "实体：{0}, 发送Message至父实体完毕", entity);
 }
-using SendMessageToParentActionPU = BuiltInUnit<SendMessageToParentActionConf, SendMessageToParent>;
 
 void SendMessageToSlotChildren(const Entity& entity, const SendMessageToSlotChildrenActionConf& data) {
   if (OrEmpty(data.name).empty()) return LogError(entity, "实体:{0}的SendMessageAction中的name为空", entity);
   LogDebug(entity, "实体：{0}, 准备发送Message至子实体, messageName: {1}, arg: {2}", entity, *data.name,
            OrEmpty(data.arg));
-  auto children = FindSlotChildren(entity, data.slotIndex);
+  auto children = Slots::InputSlotExtensions::FindContent(entity, data.slotIndex);
   if (!children) return;
   for (const Entity& child : *children) EntityMessageProcessor::GetInstance()->SendMessage(child, data.name, data.arg);
   LogDebug(entity, "实体：{0}, 发送Message至子实体完毕", entity);
 }
-using SendMessageToSlotChildrenActionPU = BuiltInUnit<SendMessageToSlotChildrenActionConf, SendMessageToSlotChildren>;
 
 // Returns the entity's property of that name as a TProperty. Logs where there is none.
 template <class TProperty>
@@ -204,25 +193,13 @@ rt::Ref<TProperty> FindProperty(const Entity& entity, const RecordText& name) {
 }
 
 template <class T, class TRecord>
-void SetProperty(const Entity& entity, const TRecord& data, std::string_view typeName) {
+void SetProperty(const Entity& entity, const TRecord& data) {
   auto property = FindProperty<EntityProps::ValueProperty<T>>(entity, data.propertyName);
   if (!property) return;
-  LogDebug(entity, "正在设置{0}类型的property: {1}, value: {2}", typeName, *data.propertyName, data.targetValue);
+  LogDebug(entity, "正在设置{0}类型的property: {1}, value: {2}",
+           EntityPropertyChangeSignalHelper::GetTypeString(&rt::TypeOf<T>()), *data.propertyName, data.targetValue);
   property->SetValue(data.targetValue);
 }
-
-void SetInt(const Entity& entity, const SetIntPropertyActionConf& data) { SetProperty<int>(entity, data, "int"); }
-void SetFloat(const Entity& entity, const SetFloatPropertyActionConf& data) {
-  SetProperty<float>(entity, data, "float");
-}
-void SetString(const Entity& entity, const SetStringPropertyActionConf& data) {
-  SetProperty<RecordText>(entity, data, "string");
-}
-void SetBool(const Entity& entity, const SetBoolPropertyActionConf& data) { SetProperty<bool>(entity, data, "bool"); }
-using SetIntPropertyActionPU = BuiltInUnit<SetIntPropertyActionConf, SetInt>;
-using SetFloatPropertyActionPU = BuiltInUnit<SetFloatPropertyActionConf, SetFloat>;
-using SetStringPropertyActionPU = BuiltInUnit<SetStringPropertyActionConf, SetString>;
-using SetBoolPropertyActionPU = BuiltInUnit<SetBoolPropertyActionConf, SetBool>;
 
 void TriggerProperty(const Entity& entity, const TriggerPropertyActionConf& data) {
   auto property = FindProperty<EntityProps::ITriggerProperty>(entity, data.propertyName);
@@ -230,32 +207,34 @@ void TriggerProperty(const Entity& entity, const TriggerPropertyActionConf& data
   LogDebug(entity, "准备触发property: {0}", *data.propertyName);
   property->Trigger();
 }
-using TriggerPropertyActionPU = BuiltInUnit<TriggerPropertyActionConf, TriggerProperty>;
 
 // Both are 0 and false while no list is processed.
 int nestedLists = 0;
 bool tooDeep = false;
+
 }  // namespace
 
 EntityActionProcessor::EntityActionProcessor() {
-  auto install = [this]<class TUnit>(rt::Ref<TUnit> unit) { InstallUnit<typename TUnit::Record>(unit); };
-  install(rt::New<PrintInfoActionPU>());
-  install(rt::New<TriggerReactionActionPU>());
-  install(rt::New<TriggerSpawnerActionPU>());
-  install(rt::New<TriggerCraftActionPU>());
-  install(rt::New<CancelCraftActionPU>());
-  install(rt::New<TriggerUnwrapActionPU>());
-  install(rt::New<TimerOperationActionPU>());
-  install(rt::New<ControlLogicUnitActionPU>());
-  install(rt::New<EmitRadioActionPU>());
-  install(rt::New<CustomEventActionPU>());
-  install(rt::New<SendMessageToParentActionPU>());
-  install(rt::New<SendMessageToSlotChildrenActionPU>());
-  install(rt::New<SetIntPropertyActionPU>());
-  install(rt::New<SetFloatPropertyActionPU>());
-  install(rt::New<SetStringPropertyActionPU>());
-  install(rt::New<SetBoolPropertyActionPU>());
-  install(rt::New<TriggerPropertyActionPU>());
+  auto install = [this]<class TRecord>(void (*function)(const Entity&, const TRecord&)) {
+    InstallUnit<TRecord>(rt::New<BuiltInUnit<TRecord>>(function));
+  };
+  install(&PrintInfo);
+  install(&TriggerReaction);
+  install(&TriggerSpawner);
+  install(&TriggerCraft);
+  install(&CancelCraft);
+  install(&TriggerUnwrap);
+  install(&OperateTimer);
+  install(&ControlLogicUnit);
+  install(&EmitRadio);
+  install(&RaiseCustomEvent);
+  install(&SendMessageToParent);
+  install(&SendMessageToSlotChildren);
+  install(&SetProperty<int, SetIntPropertyActionConf>);
+  install(&SetProperty<float, SetFloatPropertyActionConf>);
+  install(&SetProperty<RecordText, SetStringPropertyActionConf>);
+  install(&SetProperty<bool, SetBoolPropertyActionConf>);
+  install(&TriggerProperty);
 }
 
 void EntityActionProcessor::Process(rt::Ref<SWEntity> entity, rt::Ref<IEntityActionConf> actionData) {
@@ -293,6 +272,10 @@ void EntityActionProcessor::ProcessInternal(const rt::Ref<SWEntity>& entity,
     unit->ProcessAny(entity, actionData);
   else
     SimWorldMan::GetLogger()->Info(entity, "找不到{0}匹配的ProcessUnit", type.GetFullName());
+}
+
+void RunActions(const rt::Ref<SWEntity>& entity, const RecordList<rt::Ref<IEntityActionConf>>& actions) {
+  if (Plainkit::IsValid(entity)) EntityActionProcessor::GetInstance()->Process(entity, actions);
 }
 
 void EntityActionProcessor::OnDispose() {

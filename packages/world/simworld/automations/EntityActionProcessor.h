@@ -46,8 +46,8 @@ class EntityActionProcessUnitBase : public Plainkit::Destroyable, public virtual
 class EntityActionProcessor : public BaseCentralProcessorModdable<EntityActionProcessor, IEntityActionProcessUnit> {
   RT_OBJECT(EntityActionProcessor)
   // How deep lists can nest, each run from an action of the last. One more is a mistake of the content, such as a
-  // reaction that raises its own trigger, or an entity that spawns its like as soon as it is ready: it ends all of them,
-  // with an error in the log.
+  // reaction that raises its own trigger, or an entity that spawns its like as soon as it is ready: it ends all of
+  // them, with an error in the log.
   static constexpr int kMaxNestedLists = 100;
 
   EntityActionProcessor();
@@ -63,5 +63,8 @@ class EntityActionProcessor : public BaseCentralProcessorModdable<EntityActionPr
  private:
   void ProcessInternal(const rt::Ref<SWEntity>& entity, const rt::Ref<IEntityActionConf>& actionData);
 };
+
+// Has the processor do them, unless the entity is gone.
+void RunActions(const rt::Ref<SWEntity>& entity, const RecordList<rt::Ref<IEntityActionConf>>& actions);
 
 }  // namespace Kestrum::Nimbo::SimWorld

@@ -2,13 +2,15 @@
 
 #include <algorithm>
 
+#include "engine/core/text/Text.h"
 #include "foundation/plainkit/Logger.h"
 #include "world/simworld/SimWorldMan.h"
+#include "world/simworld/Utilities.h"
 #include "world/simworld/automations/EntityProperties.h"
-#include "world/simworld/automations/internal/RecordTexts.h"
-#include "world/simworld/automations/internal/SlotChildren.h"
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/matter/MatterContainers.h"
+#include "world/simworld/slots/SlotIOControllerBase.h"
 
 namespace Kestrum::Nimbo::SimWorld::EntityConditions {
 using AndOfEntity = Automations::AndBase<SWEntity, IEntityCondition>;
@@ -129,7 +131,7 @@ bool CheckParentByFilter::Check(rt::Ref<SWEntity> source) const {
 
 bool CheckSlotChildrenByFilter::Check(rt::Ref<SWEntity> source) const {
   if (!filter) return false;
-  auto children = FindSlotChildren(source, slotIndex);
+  auto children = Slots::InputSlotExtensions::FindContent(source, slotIndex);
   if (!children || children->empty()) return false;
   auto passes = [this](const rt::Ref<SWEntity>& child) { return filter->Filter(child); };
   switch (mode) {
@@ -142,7 +144,7 @@ bool CheckSlotChildrenByFilter::Check(rt::Ref<SWEntity> source) const {
 }
 
 bool CheckSlotChildrenCount::Check(rt::Ref<SWEntity> source) const {
-  auto children = FindSlotChildren(source, slotIndex);
+  auto children = Slots::InputSlotExtensions::FindContent(source, slotIndex);
   if (!children) return false;
   int64_t count = std::ranges::count_if(
       *children, [this](const rt::Ref<SWEntity>& child) { return !filter || filter->Filter(child); });
@@ -165,12 +167,9 @@ bool FilterCondition::Check(rt::Ref<SWEntity> source) const { return filter && f
 
 bool MatterFilterCondition::Check(rt::Ref<SWEntity> source) const {
   if (!source || !filter) return false;
-  for (const rt::Ref<EntityControllerBase>& controller : source->GetAllControllers()) {
-    auto containers = rt::Cast<Matters::IMatterContainers>(controller);
-    if (!containers) continue;
-    for (int32_t i = 0; i < containers->GetContainersCount(); ++i)
-      if ((containerIndex < 0 || containerIndex == i) && filter->Filter(containers->GetMatterId(i))) return true;
-  }
+  const auto matters = source->GetController<Matters::EntityMattersController>();
+  for (int32_t i = 0; matters && i < matters->GetContainersCount(); ++i)
+    if ((containerIndex < 0 || containerIndex == i) && filter->Filter(matters->GetMatterId(i))) return true;
   return false;
 }
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "world/simworld/automations/internal/RecordTexts.h"
+#include "world/simworld/Utilities.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
 

@@ -6,7 +6,6 @@
 #include "scripting/quilox/variables/VRef.h"
 #include "world/simworld/SimWorldUtil.h"
 #include "world/simworld/automations/EntityActionProcessor.h"
-#include "world/simworld/entity/EntitySignals.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/internal/WorldLog.h"
@@ -39,7 +38,6 @@ RT_CLASS(EntityProperties,
          RT_MARK(rt::Serializable), RT_FIELD(_properties).With(rt::Serialized).With(rt::ByReference),
          RT_FIELD(_blackboard), RT_FIELD(_serializeCtx).Hidden().With(rt::ByReference));
 
-namespace Fields = Stowbin::SceneObjectFormatting;
 using Quillfox::Blackboard;
 using Quillfox::SignalBus;
 using Quillfox::SignalHelper;
@@ -192,13 +190,7 @@ void TriggerProperty::Trigger() {
 
 }  // namespace EntityProps
 
-ZeroAllocTopicString EntityPropertyChangeSignalHelper::BuildTopic(uint32_t instanceId, std::string_view valueType,
-                                                                  std::string_view propertyName) {
-  std::array<char, 8> buffer;
-  return BuildTopic(SimWorldUtil::InstanceIdToSpan(instanceId, buffer), valueType, propertyName);
-}
-
-ZeroAllocTopicString EntityPropertyChangeSignalHelper::BuildTopic(std::string_view instanceId,
+ZeroAllocTopicString EntityPropertyChangeSignalHelper::BuildTopic(const EntityIdText& instanceId,
                                                                   std::string_view valueType,
                                                                   std::string_view propertyName) {
   auto orAny = [](std::string_view part) { return part.empty() ? "+" : part; };
@@ -353,35 +345,14 @@ void EntityProperties::Dispose() {
   _blackboard->Dispose();
 }
 
-std::string EntityProperties::GetKey() const { return _serializeCtx ? _serializeCtx->GetKey() : ""; }
-
-void EntityProperties::UpdateKey(const std::string& baseKey) {
-  if (!_serializeCtx) _serializeCtx = rt::New<Fields::LibrarySerializeContext>();
-  _serializeCtx->SetKey(baseKey);
-}
-
-rt::Ref<Fields::IStowbinDataLibrary> EntityProperties::GetLibrary() {
-  Fields::SerializationHelper::GetStowbinLibraryByName(_dataLib, kDataPackLibrary);
-  return _dataLib;
-}
-
 void EntityProperties::MoveToPack(const std::string& key, PackEntries& pack) {
   UpdateKey(key);
-  _serializeCtx->BeforeSerialize(
-      *this, [](Fields::SerializeContextBase& context, EntityProperties& self, Stowbin::SerializerOptions& options) {
-        context.SerializeField(self._properties, "_properties", options);
-      });
-  pack[key] = _serializeCtx->GetDataMap();
+  WriteRecords(key, pack);
   _properties.clear();
 }
 
 void EntityProperties::ReadPackedRecords() {
-  // Templates may be loaded before there is a world; their copies then fetch the records.
-  if (!_properties.empty() || !_serializeCtx || !Fields::StowbinDataLibraryMan::GetLibrary(kDataPackLibrary)) return;
-  _serializeCtx->AfterDeserialize(
-      *this, [](Fields::SerializeContextBase& context, EntityProperties& self, Stowbin::SerializerOptions& options) {
-        context.DeserializeField(self._properties, "_properties", options);
-      });
+  if (_properties.empty() && CanReadRecords()) ReadRecords();
 }
 
 }  // namespace Kestrum::Nimbo::SimWorld

@@ -4,6 +4,7 @@
 #include "world/simworld/IPackedRecords.h"
 #include "world/simworld/automations/Automation.h"
 #include "world/simworld/entity/ControllerConf.h"
+#include "world/simworld/entity/EntitySignals.h"
 
 namespace Kestrum::Nimbo::SimWorld {
 
@@ -191,9 +192,7 @@ class EntityPropertyChangeSignalHelper {
   static constexpr std::string_view EVENT_NAME = "PropertyChanged";
 
   // An empty part becomes a wildcard.
-  static ::Quillfox::ZeroAllocTopicString BuildTopic(uint32_t instanceId, std::string_view valueType,
-                                                     std::string_view propertyName);
-  static ::Quillfox::ZeroAllocTopicString BuildTopic(std::string_view instanceId, std::string_view valueType,
+  static ::Quillfox::ZeroAllocTopicString BuildTopic(const EntityIdText& instanceId, std::string_view valueType,
                                                      std::string_view propertyName);
   static std::string_view GetArgTypeSpan(const ::Quillfox::SignalTopicInfo& topic) { return topic.GetSegment(5); }
   static std::string GetArgType(const ::Quillfox::SignalTopicInfo& topic) { return std::string(GetArgTypeSpan(topic)); }
@@ -217,11 +216,7 @@ class EntityPropertyChangeSignalHelper {
 //         -
 //           name: Score
 //           variable: !Quillfox.IntRef
-class EntityProperties : public rt::Object,
-                         public virtual IPackedRecords,
-                         public virtual rt::IDisposable,
-                         public rt::ISaveCallbacks,
-                         public Stowbin::SceneObjectFormatting::ILibraryStowbinable {
+class EntityProperties : public rt::Object, public virtual rt::IDisposable, public PackedOwner<EntityProperties> {
   RT_OBJECT(EntityProperties)
   const std::vector<rt::Ref<EntityProps::IEntityProperty>>& GetProperties() const { return _properties; }
   const rt::Ref<::Quillfox::Blackboard>& GetBlackboard() const { return _blackboard; }
@@ -237,14 +232,15 @@ class EntityProperties : public rt::Object,
   std::vector<std::pair<rt::Ref<EntityProps::IEntityValueProperty>, rt::Box>> GetSavedValues() const;
   void Dispose() override;
 
-  void BeforeSave() override {}
   void AfterLoad() override { ReadPackedRecords(); }
   void MoveToPack(const std::string& key, PackEntries& pack) override;
-  std::string GetKey() const override;
-  void UpdateKey(const std::string& baseKey) override;
-  rt::Ref<Stowbin::SceneObjectFormatting::IStowbinDataLibrary> GetLibrary() override;
 
  private:
+  friend class PackedOwner<EntityProperties>;
+  template <class F>
+  void ForEachRecord(F visit) {
+    visit(_properties, "_properties");
+  }
   void ReadPackedRecords();
   void OnPropertyChange(const ::Quillfox::SignalTopicInfo& topic);
 
@@ -252,8 +248,6 @@ class EntityProperties : public rt::Object,
   std::vector<rt::Ref<EntityProps::IEntityProperty>> _properties;
   rt::WeakRef<SWEntity> _ent;
   rt::Ref<::Quillfox::Blackboard> _blackboard = rt::New<::Quillfox::Blackboard>();
-  rt::Ref<Stowbin::SceneObjectFormatting::LibrarySerializeContext> _serializeCtx;
-  rt::Ref<Stowbin::SceneObjectFormatting::IStowbinDataLibrary> _dataLib;
 };
 
 }  // namespace Kestrum::Nimbo::SimWorld

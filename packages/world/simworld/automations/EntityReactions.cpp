@@ -4,8 +4,8 @@
 #include "engine/text/Regex.h"
 #include "foundation/plainkit/Logger.h"
 #include "world/simworld/SimWorldMan.h"
+#include "world/simworld/Utilities.h"
 #include "world/simworld/automations/EntityActionProcessor.h"
-#include "world/simworld/automations/internal/RecordTexts.h"
 #include "world/simworld/entity/EntitySignals.h"
 #include "world/simworld/entity/SWEntity.h"
 
@@ -56,18 +56,6 @@ bool EntityStateTransitionTrigger::CheckSignalMatches(const EntityStateTransitio
       return signal.InStateName != eventName && signal.OutStateName != eventName;
   }
   throw rt::NotSupportedException(rt::EnumName(phase));
-}
-
-rt::Ref<EntityControllerBase> EntityDragHoverTrigger::Create(rt::Ref<SWEntity> entity) {
-  return rt::New<EntityDragHoverTriggerController>(entity);
-}
-
-rt::Ref<EntityControllerBase> RadioTrigger::Create(rt::Ref<SWEntity> entity) {
-  return rt::New<EntityRadioReceiverController>(entity);
-}
-
-rt::Ref<EntityControllerBase> DebugKeyDownTrigger::Create(rt::Ref<SWEntity> entity) {
-  return rt::New<DebugKeyDownTriggerController>(entity);
 }
 
 }  // namespace EntityReactions

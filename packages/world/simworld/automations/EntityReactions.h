@@ -69,7 +69,6 @@ class EntityStateTransitionTrigger : public EntityTrigger {
 class EntityDragHoverTrigger : public EntityTrigger,
                                public ICreateEntityControllerSimpleOf<EntityDragHoverTriggerController> {
   RT_OBJECT(EntityDragHoverTrigger)
-  rt::Ref<EntityControllerBase> Create(rt::Ref<SWEntity> entity) override;
 };
 
 // Answers texts on a radio channel.
@@ -80,8 +79,6 @@ class RadioTrigger : public EntityTrigger, public ICreateEntityControllerSimpleO
   rt::Ref<rt::Transform> receiverTrans;  // in place of the entity's own
   bool isRangedReceiver = false;         // heeds the range of what is sent with one
   bool isRangedByCanvas = false;
-
-  rt::Ref<EntityControllerBase> Create(rt::Ref<SWEntity> entity) override;
 };
 
 // Never fires: nothing reads the key.
@@ -89,7 +86,6 @@ class DebugKeyDownTrigger : public EntityTrigger,
                             public ICreateEntityControllerSimpleOf<DebugKeyDownTriggerController> {
   RT_OBJECT(DebugKeyDownTrigger)
   rt::KeyCode keyCode = rt::KeyCode();
-  rt::Ref<EntityControllerBase> Create(rt::Ref<SWEntity> entity) override;
 };
 
 }  // namespace EntityReactions

@@ -56,10 +56,6 @@ bool PossibleInteraction::IsPossible(const rt::Ref<SWEntity>& entity, const rt::
          (!interactorCondition || interactorCondition->Check(interactor));
 }
 
-rt::Ref<EntityControllerBase> PossibleInteractionsGroupConf::Create(rt::Ref<SWEntity> entity) {
-  return rt::New<PossibleInteractionsController>(entity);
-}
-
 PossibleInteractionsController::PossibleInteractionsController(rt::Ref<SWEntity> entity)
     : EntityControllerBase(entity), _piGrpConf(entity->entityConf->GetSection<PossibleInteractionsGroupConf>()) {
   if (!_piGrpConf)

@@ -108,7 +108,6 @@ class PossibleInteractionsController : public EntityControllerBase {
 class PossibleInteractionsGroupConf : public CreateEntityControllerBase<PossibleInteractionsController>,
                                       public virtual IEntityConfSection {
   RT_OBJECT(PossibleInteractionsGroupConf)
-  rt::Ref<EntityControllerBase> Create(rt::Ref<SWEntity> entity) override;
   RecordList<rt::Ref<PossibleInteraction>> interactions;
   rt::Ref<InteractionDisplayBase> display;  // they are always shown where there is none
 };

@@ -8,7 +8,6 @@
 #include "world/simworld/crafting/MatterRecipe.h"
 #include "world/simworld/crafting/internal/MatchEntries.h"
 #include "world/simworld/entity/SWEntity.h"
-#include "world/simworld/internal/PackedList.h"
 
 namespace Kestrum::Nimbo::SimWorld::Crafting {
 
@@ -22,7 +21,7 @@ RT_CLASS(CompositeRecipeGroup, RT_BASES(ICompositeRecipeGroup), STOWBIN_RECORD, 
 RT_CLASS(CompositeRecipeGroupAssetRef, RT_BASES(ICompositeRecipeGroup), STOWBIN_RECORD,
          STOWBIN_TAG(ICompositeRecipeGroup, 1), STOWBIN_FIELD(0, _asset));
 RT_CLASS(CompositeRecipeGroupAsset, RT_BASES(rt::DataAsset, ICommonRecipeGroup, IPackedRecords, rt::ISaveCallbacks),
-         RT_FIELD(_recipes).Hidden().With(rt::Serialized).With(rt::ByReference),
+         RT_FIELD(_records).As("_recipes").Hidden().With(rt::Serialized).With(rt::ByReference),
          RT_FIELD(_serializeCtx).Hidden().With(rt::Serialized).With(rt::ByReference));
 
 namespace {
@@ -72,25 +71,6 @@ rt::Ref<ICompositeInputConverter> GetConverter(const rt::Ref<ICommonRecipeSlot>&
   return nullptr;
 }
 
-// Returns a test that shows the entry what lies in a slot. `ask` gets the data and the place for what was found.
-template <class F>
-SlotTest TestWithData(const rt::Ref<ICommonRecipeSlot>& entry, const rt::Ref<SWEntity>& source,
-                      const std::vector<SlotEntities>& slots, F ask) {
-  const rt::Ref<ICompositeInputConverter> converter = GetConverter(entry);
-  if (!converter) return nullptr;
-  return [&source, &slots, converter, ask](int32_t slotIndex, rt::Ref<rt::Object>& info) {
-    rt::Box data = converter->Convert(source, slots[slotIndex]);
-    try {
-      bool isSatisfied = ask(slotIndex, data, info);
-      converter->Release(std::move(data));
-      return isSatisfied;
-    } catch (...) {
-      converter->Release(std::move(data));
-      throw;
-    }
-  };
-}
-
 template <class T>
 void Append(RecordList<rt::Ref<T>>& list, rt::Ref<T> item) {
   if (!list) list.emplace();
@@ -107,29 +87,25 @@ void CompositeRecipe::AddOutput(rt::Ref<ICommonRecipeOutput> entry) { Append(_ou
 rt::Ref<CommonRecipeCraftResult> CompositeRecipe::GetResult(const rt::Ref<SWEntity>& source,
                                                             const std::vector<SlotEntities>& slots,
                                                             const rt::Ref<RecipeOptions>& options) const {
-  if (slots.empty()) return nullptr;
-  const int32_t count = static_cast<int32_t>(slots.size());
-  auto report = [&](const char* text) {
-    return [&source, text] { rt::LogError(rt::Format(text, source), source.GetObject()); };
+  auto prepare = [&](const rt::Ref<ICommonRecipeSlot>& entry) -> ShowSlot {
+    const rt::Ref<ICompositeInputConverter> converter = GetConverter(entry);
+    if (!converter) return nullptr;
+    return [&, converter](int32_t slotIndex, const auto& look) {
+      struct Loan {
+        ICompositeInputConverter& converter;
+        rt::Box data;
+        ~Loan() {
+          rt::Guarded([&] { converter.Release(std::move(data)); });
+        }
+      } loan{*converter, converter->Convert(source, slots[slotIndex])};
+      return look(loan.data);
+    };
   };
-  const RecipeSlots inputSlots{count, [&](int32_t i) { return options ? options->GetInputSlotIndex(i) : i; },
-                               report("当前entity:{0}提供的inputSlot数量不足以进行合成。")};
-  const RecipeSlots outputSlots{count, [&](int32_t i) { return options ? options->GetOutputSlotIndex(i) : i; },
-                                report("当前entity:{0}提供的outputSlot数量不足以进行合成。")};
+  auto report = [&](const char* kind) {
+    rt::LogError(rt::Format("当前entity:{0}提供的{1}数量不足以进行合成。", source, kind), source.GetObject());
+  };
   RecipeInfos inputs, outputs;
-  auto testInput = [&](const rt::Ref<ICommonRecipeInput>& entry) {
-    return TestWithData(entry, source, slots, [&](int32_t slotIndex, const rt::Box& data, rt::Ref<rt::Object>& info) {
-      return entry->GetResult(source, slotIndex, data, info);
-    });
-  };
-  auto testOutput = [&](const rt::Ref<ICommonRecipeOutput>& entry) {
-    return TestWithData(entry, source, slots, [&](int32_t slotIndex, const rt::Box& data, rt::Ref<rt::Object>& info) {
-      return entry->GetResult(source, slotIndex, data, inputs, info);
-    });
-  };
-  if (!MatchEntries<ICommonRecipeInput>(GetInputEntries(), inputSlots, testInput, inputs) ||
-      !MatchEntries<ICommonRecipeOutput>(GetOutputEntries(), outputSlots, testOutput, outputs))
-    return nullptr;
+  if (!MatchRecipe(*this, source, {int32_t(slots.size()), options, prepare, report}, inputs, outputs)) return nullptr;
   auto result = rt::New<CommonRecipeCraftResult>();
   result->SetInputInfo(std::move(inputs));
   result->SetOutputInfo(std::move(outputs));
@@ -158,11 +134,6 @@ void CompositeRecipeGroup::Add(rt::Ref<CompositeRecipe> recipe) { Append(_recipe
 const std::string& CompositeRecipeGroupAssetRef::GetName() const { return kEmbedded; }
 std::vector<rt::Ref<CompositeRecipe>> CompositeRecipeGroupAssetRef::GetRecipes() const {
   return _asset ? _asset->GetRecipes() : std::vector<rt::Ref<CompositeRecipe>>();
-}
-
-void CompositeRecipeGroupAsset::AfterLoad() { PackedList::Unpack(*this, _serializeCtx, _recipes, "_recipes"); }
-void CompositeRecipeGroupAsset::MoveToPack(const std::string&, PackEntries&) {
-  PackedList::Pack(*this, _serializeCtx, _recipes, "_recipes");
 }
 
 }  // namespace Kestrum::Nimbo::SimWorld::Crafting

@@ -113,21 +113,11 @@ class CompositeRecipeGroupAssetRef : public rt::Object, public virtual IComposit
 // A group of recipes in a data asset, for games. It is no member of the union.
 class CompositeRecipeGroupAsset : public rt::DataAsset,
                                   public virtual ICommonRecipeGroupOf<CompositeRecipe>,
-                                  public virtual IPackedRecords,
-                                  public rt::ISaveCallbacks {
+                                  public PackedListOwner<CompositeRecipe> {
   RT_OBJECT(CompositeRecipeGroupAsset)
+  CompositeRecipeGroupAsset() : PackedListOwner("_recipes") {}
   const std::string& GetName() const override { return rt::DataAsset::GetName(); }
-  std::vector<rt::Ref<CompositeRecipe>> GetRecipes() const override { return _recipes; }
-
-  void BeforeSave() override {}
-  void AfterLoad() override;
-  // The recipes stay with the asset, in binary form.
-  void MoveToPack(const std::string& key, PackEntries& pack) override;
-
- private:
-  // Empty while they are in the context.
-  std::vector<rt::Ref<CompositeRecipe>> _recipes;
-  rt::Ref<Stowbin::SceneObjectFormatting::SelfSerializeContext> _serializeCtx;
+  std::vector<rt::Ref<CompositeRecipe>> GetRecipes() const override { return _records; }
 };
 
 }  // namespace Kestrum::Nimbo::SimWorld::Crafting

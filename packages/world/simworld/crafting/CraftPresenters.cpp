@@ -4,9 +4,9 @@
 #include "engine/core/text/Format.h"
 #include "engine/scene/Transform.h"
 #include "world/simworld/SimWorldMan.h"
+#include "world/simworld/automations/EntityActionProcessor.h"
 #include "world/simworld/crafting/EntityRecipe.h"
 #include "world/simworld/crafting/MatterRecipe.h"
-#include "world/simworld/crafting/internal/CraftActions.h"
 #include "world/simworld/drag/internal/DragHelpers.h"
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntitySpawner.h"
@@ -68,8 +68,7 @@ rt::Task<rt::Ref<rt::Object>> CompositeCraftResultPresentControllerBase::Prepare
   co_return nullptr;
 }
 
-void CompositeCraftResultPresentController::Present(rt::Ref<ICraftResultPresentConf> conf,
-                                                    rt::Ref<rt::Object> result) {
+void CompositeCraftResultPresentController::Present(rt::Ref<ICraftResultPresentConf> conf, rt::Ref<rt::Object> result) {
   const auto composite = rt::Cast<CompositeCraftResultPresenterConf>(conf);
   const auto crafted = rt::Cast<CommonRecipeCraftResult>(result);
   if (composite.IsNull() || crafted.IsNull()) throw rt::NotSupportedException();
@@ -100,8 +99,7 @@ rt::Task<> CompositeCraftResultPresentController::Apply(std::vector<Part> parts,
   preparations.clear();
   // Where the world or the entity has ended meanwhile, the ingredients stay saved.
   if (SimWorldMan::GetState() != LifeCycleState::Initialized || !Plainkit::IsValid(GetOwnerEntity())) co_return;
-  for (const Part& part : parts)
-    LogFailure([&] { part.controller->ProcessResult(part.conf, result, part.prepared); });
+  for (const Part& part : parts) LogFailure([&] { part.controller->ProcessResult(part.conf, result, part.prepared); });
 }
 
 // ---- Entities
@@ -147,7 +145,8 @@ rt::Task<rt::Ref<rt::Object>> GeneralEntityCraftResultPresentController::Prepare
 
   for (size_t i = 0; i < outputs.size(); ++i) {
     if (takesPlaces && i >= inputs.size()) {
-      rt::Log(rt::Format("根据output.slotIndex取得的值{0}大于inputList.Count,跳过本次结果的生成", outputs[i]->slotIndex));
+      rt::Log(
+          rt::Format("根据output.slotIndex取得的值{0}大于inputList.Count,跳过本次结果的生成", outputs[i]->slotIndex));
       continue;
     }
     EntitySpawnOptions options;
@@ -282,8 +281,8 @@ void GeneralMatterCraftResultPresentController::ProcessResult(const Conf& conf, 
   for (const auto& output : Infos::OfKind<MatterRecipe::OutputInfo>(result->GetOutputInfo())) {
     const auto containers = FindContainers(output->instanceId, output->containerIndex);
     LogFailure([&] {
-      if (containers && containers->TryFill(output->containerIndex, output->matterId, output->fillAmount, true) !=
-                            output->fillAmount)
+      if (containers &&
+          containers->TryFill(output->containerIndex, output->matterId, output->fillAmount, true) != output->fillAmount)
         rt::LogError(rt::Format("实体：{0}的matter容器：{1}无法添加Id为{2}及目标的量：{3}", output->instanceId,
                                 output->containerIndex, OrEmpty(output->matterId), output->fillAmount));
     });

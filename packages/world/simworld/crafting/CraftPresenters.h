@@ -7,7 +7,8 @@
 
 // What becomes of a successful craft: its ingredients go, and its products come. This is the only step of a craft that
 // changes the world. All of it happens within one frame, when the products are there; until then the ingredients lie in
-// their slots and containers, but no other craft of the entity finds them. Whenever the app ends, either they are saved or the products.
+// their slots and containers, but no other craft of the entity finds them. Whenever the app ends, either they are saved
+// or the products.
 //
 //   _resultPresentConf: !Kestrum.Nimbo.SimWorld.Crafting.CompositeCraftResultPresenterConf
 //     presentConfs:
@@ -33,9 +34,6 @@ template <class TController>
 class CraftResultPresenterConfBase : public CreateEntityControllerBase<TController>,
                                      public virtual ICraftResultPresentConf {
  public:
-  rt::Ref<EntityControllerBase> Create(rt::Ref<SWEntity> entity) override {
-    return rt::New<TController>(std::move(entity));
-  }
   RT_TEMPLATE_OBJECT(CraftResultPresenterConfBase,
                      RT_BASES(CreateEntityControllerBase<TController>, ICraftResultPresentConf))
 };
@@ -95,10 +93,6 @@ template <class TController>
 class CompositeResultPresentConf : public CreateEntityControllerBase<TController>,
                                    public virtual ICompositeResultPresentConf {
  public:
-  rt::Ref<EntityControllerBase> Create(rt::Ref<SWEntity> entity) override {
-    return rt::New<TController>(std::move(entity));
-  }
-
   // Run on the crafting entity when the products are in their places.
   RecordList<rt::Ref<IEntityActionConf>> onPresentResult = std::vector<rt::Ref<IEntityActionConf>>();
   RT_TEMPLATE_OBJECT(CompositeResultPresentConf,

@@ -2,8 +2,8 @@
 
 #include "scripting/quilox/core/Util.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
+#include "world/simworld/automations/EntityActionProcessor.h"
 #include "world/simworld/crafting/EntityRecipe.h"
-#include "world/simworld/crafting/internal/CraftActions.h"
 #include "world/simworld/entity/mono-events/MonoEventsExtensions.h"
 
 namespace Kestrum::Nimbo::SimWorld::Crafting {
@@ -50,9 +50,9 @@ bool CraftProgressControllerBase::Cancel(const Conf& conf) {
 void CraftProgressControllerBase::CancelCraftsOf(uint32_t ingredientId) {
   for (const Running& running : std::vector(_runningTasks)) {
     const auto result = rt::Cast<CommonRecipeCraftResult>(running.result);
-    if (result && std::ranges::any_of(Infos::OfKind<EntityRecipe::InputInfo>(result->GetInputInfo()), [&](const auto& used) {
-          return used->consume && used->instanceId == ingredientId;
-        }))
+    if (result &&
+        std::ranges::any_of(Infos::OfKind<EntityRecipe::InputInfo>(result->GetInputInfo()),
+                            [&](const auto& used) { return used->consume && used->instanceId == ingredientId; }))
       running.task->Cancel();
   }
 }
@@ -63,7 +63,7 @@ float CraftProgressControllerBase::GetCraftTimeFromResult(const Conf& conf, cons
 }
 
 rt::Ref<RunningTask> CraftProgressControllerBase::BeginProgress(const Conf& conf, const Result& result,
-                                                                 rt::Action<> onSuccess) {
+                                                                rt::Action<> onSuccess) {
   const rt::Ref self(this);
   Cancel(conf);
   const rt::Ref<RunningTask> task = CreateTask(conf, result);
@@ -96,7 +96,7 @@ rt::Ref<RunningTask> CommonActionsCraftProgressController::CreateTask(const Conf
   const auto typed = EnsureConf<CommonActionsCraftProgressConf>(conf);
   auto task = rt::New<RunningTaskCodeTimer>("craftProgress:" + Quillfox::Util::GenerateId(), GetOwnerEntity(),
                                             GetCraftTimeFromResult(conf, result));
-  auto runOnFinish = [&](const CraftActions& actions, Policy policy) {
+  auto runOnFinish = [&](const CommonActionsCraftProgressConf::Actions& actions, Policy policy) {
     task->AddFinishCallback(
         [weak = rt::WeakRef(this), actions] {
           if (const auto controller = weak.Lock()) RunActions(controller->GetOwnerEntity(), actions);

@@ -35,9 +35,6 @@ class CraftProgressConfBase : public CreateEntityControllerBase<TController>,
  public:
   float GetFallbackCraftTime() const override { return fallbackCraftTime; }
   bool GetShareAllProgress() const override { return shareAllProgress; }
-  rt::Ref<EntityControllerBase> Create(rt::Ref<SWEntity> entity) override {
-    return rt::New<TController>(std::move(entity));
-  }
 
   bool shareAllProgress = false;
   float fallbackCraftTime = 0;

@@ -28,8 +28,7 @@ std::vector<SlotEntities> GatherSlots(const rt::Ref<SWEntity>& entity) {
   std::vector<SlotEntities> content;
   for (const rt::Ref<Slots::SlotConf>& slot : std::vector(OrEmpty(Slots::InputSlotExtensions::GetSlots(entity)))) {
     if (slot.IsNull()) throw rt::NullReferenceException(rt::Format("slot[{0}]", content.size()));
-    const auto controller =
-        slot->ioConf ? rt::Cast<Slots::SlotIOControllerBase>(slot->ioConf->GetController()) : nullptr;
+    const auto controller = Slots::SlotIOControllerBase::Of(slot);
     SlotEntities entities = controller ? controller->GetEntities(slot->ioConf) : SlotEntities();
     if (presenter) std::erase_if(entities, [&](const auto& held) { return presenter->IsConsuming(held); });
     content.push_back(std::move(entities));

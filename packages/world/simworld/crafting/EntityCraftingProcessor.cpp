@@ -7,8 +7,7 @@ namespace Kestrum::Nimbo::SimWorld {
 
 RT_CLASS(IEntityCraftingProcessUnit);
 RT_CLASS(Crafting::EntityCraftingProcessor,
-         RT_BASES(BaseCentralProcessor<Crafting::EntityCraftingProcessor, IEntityCraftingProcessUnit>,
-                  Crafting::ICraftingProcessor));
+         RT_BASES(BaseCentralProcessor<Crafting::EntityCraftingProcessor, IEntityCraftingProcessUnit>));
 RT_CLASS(Crafting::CompositeRecipeCraftingPU, RT_BASES(IEntityCraftingProcessUnit));
 
 }  // namespace Kestrum::Nimbo::SimWorld
@@ -31,8 +30,7 @@ rt::Ref<ICraftWorkflowData> Find(const rt::Ref<SWEntity>& entity, const std::str
   const std::optional<Workflows> workflows = WorkflowsOf(entity);
   for (const rt::Ref<ICraftWorkflowData>& workflow : OrEmpty(workflows))
     if (!workflow.IsNull() && workflow->GetName() == name) return workflow;
-  if (workflows)
-    Log().Error(entity, "找不到名为\"{0}\"的craft workflow", name);
+  if (workflows) Log().Error(entity, "找不到名为\"{0}\"的craft workflow", name);
   return nullptr;
 }
 
@@ -54,8 +52,7 @@ void EntityCraftingProcessor::TryCraft(rt::Ref<SWEntity> ent, const std::string&
   Require(ent);
   const std::string name = workflowName;
   Log().Debug(ent, "entity:{0}, 准备开始合成流程: {1}", ent->GetName(), name);
-  if (EntityCraftingExtensions::IsCrafting(ent))
-    return Log().Info(ent, "有其他workflow正在合成，且被进度被独占。");
+  if (EntityCraftingExtensions::IsCrafting(ent)) return Log().Info(ent, "有其他workflow正在合成，且被进度被独占。");
   const rt::Ref<ICraftWorkflowData> workflow = Find(ent, name);
   if (workflow.IsNull()) return;
   const rt::Type& type = workflow->AsObject().GetType();
@@ -110,8 +107,7 @@ void CompositeRecipeCraftingPU::PresentResult(const rt::Ref<SWEntity>& entity,
     return Log().Error(entity, "ent：{0}的workflow对象：{1}没有设置ResultPresenter实例", entity,
                        std::string(workflow->GetType().GetFullName()));
   const auto controller = entity->GetController<CompositeCraftResultPresentController>();
-  if (!controller)
-    return Log().Error(entity, "ent：{0}无法找到{1}", entity, "CompositeCraftResultPresentController");
+  if (!controller) return Log().Error(entity, "ent：{0}无法找到{1}", entity, "CompositeCraftResultPresentController");
   controller->Present(workflow->_resultPresentConf, result);
 }
 
@@ -132,11 +128,13 @@ bool EntityCraftingExtensions::IsCrafting(const rt::Ref<SWEntity>& entity) {
   });
 }
 
-bool EntityCraftingExtensions::IsCrafting(const rt::Ref<SWEntity>& entity, const rt::Ref<ICraftWorkflowData>& workflow) {
+bool EntityCraftingExtensions::IsCrafting(const rt::Ref<SWEntity>& entity,
+                                          const rt::Ref<ICraftWorkflowData>& workflow) {
   return !workflow.IsNull() && IsCrafting(entity, workflow->GetProgress());
 }
 
-bool EntityCraftingExtensions::IsCrafting(const rt::Ref<SWEntity>& entity, const rt::Ref<ICraftProgressConf>& progress) {
+bool EntityCraftingExtensions::IsCrafting(const rt::Ref<SWEntity>& entity,
+                                          const rt::Ref<ICraftProgressConf>& progress) {
   const auto controller = Plainkit::IsValid(entity) ? ControllerOf(progress) : nullptr;
   return controller && controller->CheckIsRunning(progress);
 }

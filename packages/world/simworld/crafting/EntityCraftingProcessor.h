@@ -1,7 +1,6 @@
 #pragma once
 #include "world/simworld/Processors.h"
 #include "world/simworld/crafting/CraftWorkflow.h"
-#include "world/simworld/crafting/ICraftingProcessor.h"
 
 namespace Kestrum::Nimbo::SimWorld {
 
@@ -22,15 +21,15 @@ namespace Kestrum::Nimbo::SimWorld::Crafting {
 //
 // A craft that can't be started is logged, and changes nothing. An error of a recipe, or of the start of the progress,
 // reaches the caller.
-class EntityCraftingProcessor : public BaseCentralProcessor<EntityCraftingProcessor, IEntityCraftingProcessUnit>,
-                                public virtual ICraftingProcessor {
+class EntityCraftingProcessor : public BaseCentralProcessor<EntityCraftingProcessor, IEntityCraftingProcessUnit> {
   RT_OBJECT(EntityCraftingProcessor)
   EntityCraftingProcessor();
 
-  void TryCraft(rt::Ref<SWEntity> ent, const std::string& workflowName) override;
-  void TryCancel(rt::Ref<SWEntity> ent, const std::string& workflowName) override;
+  // ArgumentNullException for a missing or destroyed entity.
+  virtual void TryCraft(rt::Ref<SWEntity> ent, const std::string& workflowName);
+  virtual void TryCancel(rt::Ref<SWEntity> ent, const std::string& workflowName);
   void TryCancel(const rt::Ref<ICraftWorkflowData>& workflow);
-  void TryCancelAll(rt::Ref<SWEntity> ent) override;
+  virtual void TryCancelAll(rt::Ref<SWEntity> ent);
 };
 
 class CompositeRecipeCraftingPU : public rt::Object, public virtual IEntityCraftingProcessUnit {

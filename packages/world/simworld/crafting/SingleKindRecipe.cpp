@@ -21,25 +21,13 @@ rt::Ref<ICommonRecipeCraftResult> CommonRecipeBase::GetResult(const rt::Ref<rt::
 
 bool CommonRecipeBase::Match(const rt::Ref<rt::Object>& source, const std::vector<rt::Box>& slots,
                              const rt::Ref<RecipeOptions>& options, RecipeInfos& inputs, RecipeInfos& outputs) const {
-  if (slots.empty()) return false;
-  const int32_t count = static_cast<int32_t>(slots.size());
-  auto report = [&](const char* text) { return [&source, text] { GetWorldLogger()->Error(source, text, source); }; };
-  const RecipeSlots inputSlots{count, [&](int32_t i) { return options ? options->GetInputSlotIndex(i) : i; },
-                               report("当前entity: {0}提供的inputSlot数量不足以进行合成。")};
-  const RecipeSlots outputSlots{count, [&](int32_t i) { return options ? options->GetOutputSlotIndex(i) : i; },
-                                report("当前entity: {0}提供的outputSlot数量不足以进行合成。")};
-  auto testInput = [&](const rt::Ref<ICommonRecipeInput>& entry) -> SlotTest {
-    return [&](int32_t slotIndex, rt::Ref<rt::Object>& info) {
-      return entry->GetResult(source, slotIndex, slots[slotIndex], info);
-    };
+  auto prepare = [&](const rt::Ref<ICommonRecipeSlot>&) -> ShowSlot {
+    return [&](int32_t slotIndex, const auto& look) { return look(slots[slotIndex]); };
   };
-  auto testOutput = [&](const rt::Ref<ICommonRecipeOutput>& entry) -> SlotTest {
-    return [&](int32_t slotIndex, rt::Ref<rt::Object>& info) {
-      return entry->GetResult(source, slotIndex, slots[slotIndex], inputs, info);
-    };
+  auto report = [&](const char* kind) {
+    GetWorldLogger()->Error(source, "当前entity: {0}提供的{1}数量不足以进行合成。", source, kind);
   };
-  return MatchEntries<ICommonRecipeInput>(GetInputEntries(), inputSlots, testInput, inputs) &&
-         MatchEntries<ICommonRecipeOutput>(GetOutputEntries(), outputSlots, testOutput, outputs);
+  return MatchRecipe(*this, source, {int32_t(slots.size()), options, prepare, report}, inputs, outputs);
 }
 
 }  // namespace Kestrum::Nimbo::SimWorld::Crafting

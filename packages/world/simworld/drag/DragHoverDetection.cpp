@@ -8,14 +8,13 @@
 #include "world/simworld/drag/EntityDragConf.h"
 #include "world/simworld/drag/EntityHoverSignalHelper.h"
 #include "world/simworld/drag/internal/DragHelpers.h"
-#include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/time-zone/TimeZoneMember.h"
 
 namespace Kestrum::Nimbo::SimWorld {
 
-RT_CLASS(DragHoverDetectionController, RT_BASES(HoveringEntitySource));
+RT_CLASS(DragHoverDetectionController, RT_BASES(EntityControllerBase));
 RT_CLASS(DragHoverDetectionConf, RT_BASES(IEntityConfSection, ICreateEntityControllerSimple), STOWBIN_RECORD,
          STOWBIN_TAG(IEntityConfSection, 1), STOWBIN_FIELD(0, hoverStayDelay), STOWBIN_FIELD(1, customHoverRaycaster),
          STOWBIN_FIELD(2, customCameraTag), STOWBIN_FIELD(3, caster));
@@ -75,67 +74,95 @@ void DragHoverDetectionController::UpdateHoveringStayStatic(uint32_t& hoveringIn
   SignalBus::Emit(Helper::BuildBeingHoverStayedTopic(target, selfId));
 }
 
+// ---- One drag
+
+DragHover::DragHover(const rt::Ref<SWEntity>& dragged, Kind kind, float stayDelay, FindTarget find)
+    : _dragged(dragged),
+      _draggedId(dragged->GetInstanceId()),
+      _mover(dragged->GetController<EntityMoveControllerBase>()),
+      _kind(kind),
+      _stayDelay(stayDelay),
+      _find(std::move(find)),
+      _clock(dragged->GetTimeZone()) {}
+
+void DragHover::Begin() {
+  _clock->GetOnUpdate()->AddListener({rt::WeakRef(this), &DragHover::OnTick});
+  if (!_mover.IsNull()) _mover->EventDrag->AddListener({rt::WeakRef(this), &DragHover::OnDrag});
+  if (_kind == Kind::Own) return;
+  _mover->EventEndDrag->AddListener({rt::WeakRef(this), &DragHover::OnEndDrag});
+  _dragged.Lock()->GetOnDestroy()->AddListener({rt::WeakRef(this), &DragHover::End});
+}
+
+void DragHover::End() {
+  const rt::Ref self(this);
+  if (Stop()) DragHoverDetectionController::UpdateHoveringTargetStatic(nullptr, _draggedId, _targetId);
+}
+
+bool DragHover::Stop() {
+  const auto clock = std::exchange(_clock, nullptr);
+  if (clock.IsNull()) return false;
+  clock->GetOnUpdate()->RemoveListener({rt::WeakRef(this), &DragHover::OnTick});
+  if (!_mover.IsNull()) {
+    _mover->EventDrag->RemoveListener({rt::WeakRef(this), &DragHover::OnDrag});
+    _mover->EventEndDrag->RemoveListener({rt::WeakRef(this), &DragHover::OnEndDrag});
+  }
+  const rt::Ref<SWEntity> entity = _dragged.Lock();
+  if (const auto onDestroy = entity ? entity->GetOnDestroy() : nullptr)
+    onDestroy->RemoveListener({rt::WeakRef(this), &DragHover::End});
+  return true;
+}
+
+void DragHover::OnDrag(Data data) {
+  const rt::Ref self(this);
+  const rt::Ref<SWEntity> entity = _dragged.Lock();
+  if (!entity || HasEnded()) return;
+  const uint32_t last = _targetId;
+  DragHoverDetectionController::UpdateHoveringTargetStatic(_find(entity, data), _draggedId, _targetId);
+  if (_kind == Kind::Own || _targetId != last) _timer = 0;
+}
+
+void DragHover::OnTick(::Quillfox::TimeSession time) {
+  const rt::Ref self(this);
+  if (_dragged.Lock())
+    DragHoverDetectionController::UpdateHoveringStayStatic(_targetId, _timer, _stayDelay, _draggedId,
+                                                           time.GetDeltaTime());
+}
+
 // ---- The detection of one entity
 
-DragHoverDetectionController::DragHoverDetectionController(const rt::Ref<SWEntity>& entity,
-                                                           rt::Ref<DragHoverDetectionConf> conf)
-    : HoveringEntitySource(entity), _conf(std::move(conf)), _selfId(entity->GetInstanceId()) {
+DragHoverDetectionController::DragHoverDetectionController(const rt::Ref<SWEntity>& entity)
+    : EntityControllerBase(entity), _conf(entity->entityConf->GetSection<DragHoverDetectionConf>()) {
   if (!FindMoveConf<EntityDragConfBase>(entity)) {
     SimWorldMan::GetLogger()->Error(
         entity, "当前entity: {0} 未进行的EntityTouchConf未配置，或其moveConf不是基于EntityDragConfBase的实现", entity);
     return;
   }
   SignalBus::Probe<EntityStateTransitionSignal>(
-      EntitySignalHelper::BuildTopic(_selfId, CommonEventNames::StateTransition), this,
+      EntitySignalHelper::BuildTopic(entity->GetInstanceId(), CommonEventNames::StateTransition), this,
       {rt::WeakRef(this), &DragHoverDetectionController::OnStateTransition});
-}
-
-void DragHoverDetectionController::OnSelfInitialized() {
-  _moveCtrl = GetOwnerEntity()->GetController<EntityMoveControllerBase>();
 }
 
 void DragHoverDetectionController::OnDispose() {
   SignalBus::UnProbe(rt::Ref<Plainkit::IDestroyable>(this));
   End();
-  HoveringEntitySource::OnDispose();
+  EntityControllerBase::OnDispose();
 }
 
 void DragHoverDetectionController::OnStateTransition(const ::Quillfox::SignalTopicInfo&,
                                                      const EntityStateTransitionSignal& signal) {
   const rt::Ref self(this);
-  if (signal.IsInState(EntityStates::Drag)) Listen();
+  if (signal.IsInState(EntityStates::Drag)) {
+    _hover = rt::New<DragHover>(GetOwnerEntity(), DragHover::Kind::Own, _conf->hoverStayDelay,
+                                [this](const rt::Ref<SWEntity>& entity, const Data& data) {
+                                  return Cast(_conf->caster, entity, BuildRay(data));
+                                });
+    _hover->Begin();
+  }
   if (signal.IsOutState(EntityStates::Drag)) End();
 }
 
-void DragHoverDetectionController::Listen() {
-  _clock = GetOwnerEntity()->GetTimeZone();
-  _clock->GetOnUpdate()->AddListener({rt::WeakRef(this), &DragHoverDetectionController::OnTick});
-  if (!_moveCtrl.IsNull())
-    _moveCtrl->EventDrag->AddListener({rt::WeakRef(this), &DragHoverDetectionController::OnDrag});
-}
-
 void DragHoverDetectionController::End() {
-  if (_clock.IsNull()) return;
-  const auto clock = std::exchange(_clock, nullptr);
-  clock->GetOnUpdate()->RemoveListener({rt::WeakRef(this), &DragHoverDetectionController::OnTick});
-  if (!_moveCtrl.IsNull())
-    _moveCtrl->EventDrag->RemoveListener({rt::WeakRef(this), &DragHoverDetectionController::OnDrag});
-  UpdateHoveringTargetStatic(nullptr, _selfId, _hoveringInstanceId);
-  _hoveringInstanceId = 0;
-  _hoveringTimer = 0;
-}
-
-void DragHoverDetectionController::OnDrag(Data data) {
-  const rt::Ref self(this);
-  const rt::Ref<SWEntity> entity = GetOwnerEntity();
-  if (!entity || _clock.IsNull()) return;
-  UpdateHoveringTargetStatic(Cast(_conf->caster, entity, BuildRay(data)), _selfId, _hoveringInstanceId);
-  _hoveringTimer = 0;
-}
-
-void DragHoverDetectionController::OnTick(::Quillfox::TimeSession time) {
-  const rt::Ref self(this);
-  UpdateHoveringStayStatic(_hoveringInstanceId, _hoveringTimer, _conf->hoverStayDelay, _selfId, time.GetDeltaTime());
+  if (const auto hover = _hover) hover->End();
 }
 
 rt::Ray DragHoverDetectionController::BuildRay(const Data& data) const {
@@ -154,7 +181,7 @@ DefaultDragHoverDetectionProcessor::DefaultDragHoverDetectionProcessor() {
 }
 
 void DefaultDragHoverDetectionProcessor::OnDispose() {
-  for (const auto& context : std::vector(_contextList)) context->TearDown();
+  for (const auto& hover : std::exchange(_hovers, {})) hover->Stop();
   SignalBus::UnProbe(rt::Ref<Plainkit::IDestroyable>(this));
 }
 
@@ -162,19 +189,22 @@ void DefaultDragHoverDetectionProcessor::OnStateTransition(const ::Quillfox::Sig
                                                            const EntityStateTransitionSignal& signal) {
   const uint32_t id = EntitySignalHelper::GetInstanceId(topic);
   if (signal.IsOutState(EntityStates::Drag)) {
-    const auto context = std::ranges::find(_contextList, id, [](const auto& one) { return one->GetHostId(); });
-    if (context != _contextList.end()) rt::Ref(*context)->End();
+    for (const auto& hover : std::vector(_hovers))
+      if (hover->GetDraggedId() == id) hover->End();
   }
+  std::erase_if(_hovers, [](const auto& hover) { return hover->HasEnded(); });
   if (!_enabled || !signal.IsInState(EntityStates::Drag)) return;
   const rt::Ref<SWEntity> entity = SimWorldMan::GetEntityRegistry()->GetEntity(id);
   if (!entity || entity->GetController<DragHoverDetectionController>()) return;
-  const auto moveCtrl = entity->GetController<EntityMoveControllerBase>();
-  if (!moveCtrl)
+  if (!entity->GetController<EntityMoveControllerBase>())
     return SimWorldMan::GetLogger()->Error(entity, "当前正在拖拽的 Entity: {0}竟然没有 MoveController", entity);
-  if (_pool.empty()) _pool.push_back(rt::New<DetectContext>());
-  _contextList.push_back(_pool.back());
-  _pool.pop_back();
-  _contextList.back()->Setup(this, entity, moveCtrl);
+  const auto hover = rt::New<DragHover>(entity, DragHover::Kind::Default,
+                                        hoveringStayDelay > 0 ? hoveringStayDelay : DEFAULT_HOVER_DELAY,
+                                        [this](const rt::Ref<SWEntity>& dragged, const Data& data) {
+                                          return Cast(caster, dragged, BuildRay(dragged, data));
+                                        });
+  _hovers.push_back(hover);
+  hover->Begin();
 }
 
 rt::Ray DefaultDragHoverDetectionProcessor::BuildRay(const rt::Ref<SWEntity>& entity, const Data& data) const {
@@ -189,66 +219,6 @@ rt::Ray DefaultDragHoverDetectionProcessor::BuildRay(const rt::Ref<SWEntity>& en
     }
   }
   throw rt::NotSupportedException();
-}
-
-void DefaultDragHoverDetectionProcessor::DetectContext::Setup(const rt::Ref<DefaultDragHoverDetectionProcessor>& proc,
-                                                              const rt::Ref<SWEntity>& entity,
-                                                              const rt::Ref<EntityMoveControllerBase>& moveCtrl) {
-  _proc = proc;
-  hostEntity = entity;
-  hostId = entity->GetInstanceId();
-  clock = entity->GetTimeZone();
-  moveController = moveCtrl;
-  hoverStayDelay = proc->hoveringStayDelay > 0 ? proc->hoveringStayDelay : DEFAULT_HOVER_DELAY;
-  clock->GetOnUpdate()->AddListener({rt::WeakRef(this), &DetectContext::OnTick});
-  moveCtrl->EventDrag->AddListener({rt::WeakRef(this), &DetectContext::OnDrag});
-  moveCtrl->EventEndDrag->AddListener({rt::WeakRef(this), &DetectContext::OnEndDrag});
-  entity->GetOnDestroy()->AddListener({rt::WeakRef(this), &DetectContext::End});
-}
-
-void DefaultDragHoverDetectionProcessor::DetectContext::OnDrag(Data data) {
-  const rt::Ref self(this);
-  const rt::Ref<DefaultDragHoverDetectionProcessor> proc = _proc.Lock();
-  const rt::Ref<SWEntity> entity = hostEntity.Lock();
-  if (!proc || !entity) return;
-  const rt::Ref<SWEntity> found = Cast(proc->caster, entity, proc->BuildRay(entity, data));
-  const uint32_t last = hoveringInstanceId;
-  DragHoverDetectionController::UpdateHoveringTargetStatic(found, hostId, hoveringInstanceId);
-  // Each one that the finger rests on hears of it, and not only the first.
-  if (hoveringInstanceId != last) hoveringTimer = 0;
-}
-
-void DefaultDragHoverDetectionProcessor::DetectContext::OnTick(::Quillfox::TimeSession time) {
-  const rt::Ref self(this);
-  if (hostEntity.Lock())
-    DragHoverDetectionController::UpdateHoveringStayStatic(hoveringInstanceId, hoveringTimer, hoverStayDelay, hostId,
-                                                           time.GetDeltaTime());
-}
-
-void DefaultDragHoverDetectionProcessor::DetectContext::End() {
-  const rt::Ref self(this);
-  DragHoverDetectionController::UpdateHoveringTargetStatic(nullptr, hostId, hoveringInstanceId);
-  TearDown();
-}
-
-void DefaultDragHoverDetectionProcessor::DetectContext::TearDown() {
-  if (hostId == 0) return;  // a listener has done it
-  const rt::Ref self(this);
-  clock->GetOnUpdate()->RemoveListener({rt::WeakRef(this), &DetectContext::OnTick});
-  moveController->EventDrag->RemoveListener({rt::WeakRef(this), &DetectContext::OnDrag});
-  moveController->EventEndDrag->RemoveListener({rt::WeakRef(this), &DetectContext::OnEndDrag});
-  if (const rt::Ref<SWEntity> entity = hostEntity.Lock())
-    if (const auto onDestroy = entity->GetOnDestroy())
-      onDestroy->RemoveListener({rt::WeakRef(this), &DetectContext::End});
-  clock = nullptr;
-  moveController = nullptr;
-  hostEntity = nullptr;
-  hostId = hoveringInstanceId = 0;
-  hoveringTimer = 0;
-  if (const rt::Ref<DefaultDragHoverDetectionProcessor> proc = _proc.Lock()) {
-    std::erase(proc->_contextList, self);
-    proc->_pool.push_back(self);
-  }
 }
 
 }  // namespace Kestrum::Nimbo::SimWorld

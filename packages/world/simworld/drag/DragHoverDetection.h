@@ -3,19 +3,52 @@
 #include "world/simworld/camera/PhysicsCasters.h"
 #include "world/simworld/drag/EntityMove.h"
 #include "world/simworld/entity/EntitySignals.h"
-#include "world/simworld/slots/SlotKinds.h"
 
 // Finds out which entity lies under a dragged one, and tells both by the events of EntityHoverSignalHelper. An entity
 // with a DragHoverDetectionConf does that itself; for the others the world may have a processor.
 namespace Kestrum::Nimbo::SimWorld {
 
-class DragHoverDetectionConf;
+// Watches what lies under one entity while that is dragged.
+class DragHover : public rt::Object {
+ public:
+  RT_LOCAL_OBJECT(DragHover)
+  using Data = EntityMoveControllerBase::Data;
+  using FindTarget = std::function<rt::Ref<SWEntity>(const rt::Ref<SWEntity>& dragged, const Data& data)>;
+  // Who detects for itself does so until it leaves the state "Drag", and begins its time anew with each movement. For
+  // the others the hover ends with the drag, and only another target begins the time anew.
+  enum class Kind { Own, Default };
+  DragHover(const rt::Ref<SWEntity>& dragged, Kind kind, float stayDelay, FindTarget find);
+  void Begin();
+  // Ends the hover with its events.
+  void End();
+  // Ends it without. Returns false when it has ended already.
+  bool Stop();
+  bool HasEnded() const { return _clock.IsNull(); }
+  uint32_t GetDraggedId() const { return _draggedId; }
+  // 0 is none.
+  uint32_t GetTargetId() const { return _targetId; }
 
-class DragHoverDetectionController : public HoveringEntitySource {
+ private:
+  void OnDrag(Data data);
+  void OnEndDrag(Data) { End(); }
+  void OnTick(::Quillfox::TimeSession time);
+
+  const rt::WeakRef<SWEntity> _dragged;
+  const uint32_t _draggedId;
+  const rt::Ref<EntityMoveControllerBase> _mover;
+  const Kind _kind;
+  const float _stayDelay;
+  const FindTarget _find;
+  rt::Ref<TimeZoneMember> _clock;  // until it ends
+  uint32_t _targetId = 0;
+  float _timer = 0;
+};
+
+class DragHoverDetectionController : public EntityControllerBase {
   RT_OBJECT(DragHoverDetectionController)
-  DragHoverDetectionController(const rt::Ref<SWEntity>& entity, rt::Ref<DragHoverDetectionConf> conf);
-  uint32_t GetHoveringInstanceId() const override { return _hoveringInstanceId; }
-  void OnSelfInitialized() override;
+  explicit DragHoverDetectionController(const rt::Ref<SWEntity>& entity);
+  // Returns which entity the owner is being dragged over. 0 is none.
+  uint32_t GetHoveringInstanceId() const { return _hover ? _hover->GetTargetId() : 0; }
 
   // The two steps of all detection. The first takes the entity that is now under the dragged one, or none; the second
   // lets time pass.
@@ -27,21 +60,12 @@ class DragHoverDetectionController : public HoveringEntitySource {
   void OnDispose() override;
 
  private:
-  using Data = EntityMoveControllerBase::Data;
   void OnStateTransition(const ::Quillfox::SignalTopicInfo& topic, const EntityStateTransitionSignal& signal);
-  void OnDrag(Data data);
-  void OnTick(::Quillfox::TimeSession time);
-  void Listen();
-  // Ends the hover with its events.
   void End();
-  rt::Ray BuildRay(const Data& data) const;
+  rt::Ray BuildRay(const DragHover::Data& data) const;
 
-  const rt::Ref<DragHoverDetectionConf> _conf;
-  const uint32_t _selfId;
-  rt::Ref<EntityMoveControllerBase> _moveCtrl;
-  rt::Ref<TimeZoneMember> _clock;  // while the entity is dragged
-  uint32_t _hoveringInstanceId = 0;
-  float _hoveringTimer = 0;
+  const rt::Ref<class DragHoverDetectionConf> _conf;
+  rt::Ref<DragHover> _hover;  // the last one
 };
 
 class DragHoverDetectionConf : public rt::Object,
@@ -55,9 +79,6 @@ class DragHoverDetectionConf : public rt::Object,
   RecordText customCameraTag;
   // What is cast; a ray without one.
   rt::Ref<IPhysicsCaster> caster;
-  rt::Ref<EntityControllerBase> Create(rt::Ref<SWEntity> entity) override {
-    return rt::New<DragHoverDetectionController>(entity, this);
-  }
 };
 
 // The detection for all dragged entities that have none of their own. Its stay events come once in a drag, when the
@@ -82,38 +103,10 @@ class DefaultDragHoverDetectionProcessor : public Plainkit::Destroyable, public 
   void OnDispose() override;
 
  private:
-  // The detection for one dragged entity.
-  class DetectContext : public rt::Object {
-   public:
-    RT_LOCAL_OBJECT(DetectContext)
-    using Data = EntityMoveControllerBase::Data;
-    void Setup(const rt::Ref<DefaultDragHoverDetectionProcessor>& proc, const rt::Ref<SWEntity>& entity,
-               const rt::Ref<EntityMoveControllerBase>& moveCtrl);
-    // Ends the hover with its events.
-    void End();
-    void TearDown();
-    uint32_t GetHostId() const { return hostId; }
-
-   private:
-    void OnDrag(Data data);
-    void OnEndDrag(Data) { End(); }
-    void OnTick(::Quillfox::TimeSession time);
-
-    rt::WeakRef<DefaultDragHoverDetectionProcessor> _proc;
-    rt::WeakRef<SWEntity> hostEntity;
-    uint32_t hostId = 0;
-    rt::Ref<TimeZoneMember> clock;
-    rt::Ref<EntityMoveControllerBase> moveController;
-    uint32_t hoveringInstanceId = 0;
-    float hoveringTimer = 0;
-    float hoverStayDelay = 0;
-  };
-
   void OnStateTransition(const ::Quillfox::SignalTopicInfo& topic, const EntityStateTransitionSignal& signal);
-  rt::Ray BuildRay(const rt::Ref<SWEntity>& entity, const EntityMoveControllerBase::Data& data) const;
+  rt::Ray BuildRay(const rt::Ref<SWEntity>& entity, const DragHover::Data& data) const;
 
-  std::vector<rt::Ref<DetectContext>> _contextList;
-  std::vector<rt::Ref<DetectContext>> _pool;
+  std::vector<rt::Ref<DragHover>> _hovers;
   bool _enabled = true;
 };
 

@@ -7,9 +7,9 @@
 #include "world/simworld/crafting/EntityCraftingProcessor.h"
 #include "world/simworld/drag/LifeLikeRigidbody.h"
 #include "world/simworld/drag/internal/DragHelpers.h"
-#include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityRelationship.h"
+#include "world/simworld/entity/EntitySignals.h"
 #include "world/simworld/entity/controllers/EntityLayerController.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/entity/running-tasks/RunningTaskMan.h"
@@ -134,7 +134,7 @@ void EntityDragControllerBase::BeginDrag(const Data& data) {
   // The one who drags now decides where it goes.
   RunningTaskExtensions::CancelRunningTask(ent, EntityExtensions::kMoveTask);
   OnBeginDrag(data);
-  RunActions(_dragConf->onDragStart);
+  RunActions(GetOwnerEntity(), _dragConf->onDragStart);
   // One of the actions may have stopped the drag or destroyed the entity.
   if (_isDragging && _stateCtl && Plainkit::IsValid(GetOwnerEntity())) _stateCtl->GotoState(EntityStates::Drag);
 }
@@ -158,10 +158,10 @@ void EntityDragControllerBase::EndDrag(const Data& data) {
   if (!_isDragging) return;
   const DragEnd end{this};
   const rt::Vector2 mouse = _position + _mouseOffset;
-  const EntityDropContext ctx{GetOwnerEntity(), _dragConf, mouse,        _originPos,
+  const EntityDropContext ctx{GetOwnerEntity(),      _dragConf, mouse,        _originPos,
                               _dragConf->releasable, false,     _originParent};
   OnEndDrag(data);
-  RunActions(_dragConf->onDragEnd);
+  RunActions(GetOwnerEntity(), _dragConf->onDragEnd);
   // An action may have stopped the drag or destroyed the entity.
   if (!std::exchange(_isDragging, false) || !Plainkit::IsValid(ctx.Entity)) return;
   rt::RayHit hitInfo;
@@ -198,11 +198,6 @@ void EntityDragControllerBase::OnDragResult(EntityDragResult result, const Entit
                                             const rt::RayHit& hitInfo) {
   if (const auto handler = EntityDragConfExtensions::DragResultHandler(_dragConf, ctx.Entity))
     handler->Handle(ctx, result, hitInfo);
-}
-
-void EntityDragControllerBase::RunActions(const RecordList<rt::Ref<IEntityActionConf>>& actions) {
-  const rt::Ref<SWEntity> ent = GetOwnerEntity();
-  if (Plainkit::IsValid(ent)) EntityActionProcessor::GetInstance()->Process(ent, actions);
 }
 
 void EntityDragController::OnBeginDrag(const Data&) {

@@ -60,7 +60,6 @@ class EntityDragControllerBase : public EntityMoveControllerBase {
 
   // Takes up the finger.
   void StartDrag(const Data& data);
-  void RunActions(const RecordList<rt::Ref<IEntityActionConf>>& actions);
   // Returns the next place on the way to the finger.
   rt::Vector3 Approach(rt::Vector3 position) const;
 

@@ -3,9 +3,9 @@
 
 namespace Kestrum::Nimbo::SimWorld {
 
-// The topics of the events that tell of a dragged entity over another one. Three concern the dragged entity and have the
-// one below it as their argument; three concern that one and have the dragged one. The first id given is that of the
-// entity concerned. What is not given matches all:
+// The topics of the events that tell of a dragged entity over another one. Three concern the dragged entity and have
+// the one below it as their argument; three concern that one and have the dragged one. The first id given is that of
+// the entity concerned. What is not given matches all:
 //
 //   SignalBus::Probe(EntityHoverSignalHelper::BuildHoverStayTopic(spoonId), this, ...);
 class EntityHoverSignalHelper {
@@ -36,7 +36,9 @@ class EntityHoverSignalHelper {
   static constexpr std::string_view kOver = "OnHoverOver", kStay = "OnHoverStay", kEnd = "OnHoverEnd",
                                     kOvered = "OnBeingHoverOvered", kStayed = "OnBeingHoverStayed",
                                     kEnded = "OnBeingHoverEnded";
-  static Topic Build(std::string_view eventName, std::optional<uint32_t> id = {}, std::optional<uint32_t> other = {});
+  static Topic Build(std::string_view eventName, const EntityIdText& id = "", const EntityIdText& other = "") {
+    return EntitySignalHelper::BuildTopicWithArg(id, eventName, other);
+  }
 };
 
 }  // namespace Kestrum::Nimbo::SimWorld

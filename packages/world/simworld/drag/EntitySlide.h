@@ -33,7 +33,7 @@ class EntitySlideController : public EntityMoveControllerBase {
   std::optional<rt::Vector3> _mouseDownPos;  // on the plane, until the finger has slid somewhere
 };
 
-class EntitySlideConf : public EntityMoveConf {
+class EntitySlideConf : public EntityMoveConf, public ICreateEntityControllerSimpleOf<EntitySlideController> {
   RT_OBJECT(EntitySlideConf)
   class DirectionData : public rt::Object {
     RT_OBJECT(DirectionData)
@@ -52,10 +52,6 @@ class EntitySlideConf : public EntityMoveConf {
   RecordList<rt::Ref<DirectionData>> directions;
 
   Type GetMoveType() const override { return Type::Slide; }
-  const rt::Type& GetControllerType() const override { return EntitySlideController::StaticType(); }
-  rt::Ref<EntityControllerBase> Create(rt::Ref<SWEntity> entity) override {
-    return rt::New<EntitySlideController>(entity);
-  }
 };
 
 }  // namespace Kestrum::Nimbo::SimWorld

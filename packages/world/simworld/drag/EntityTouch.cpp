@@ -58,8 +58,7 @@ void EntityTouch::Tell(const rt::Ref<PointerEvent>& event, Actions TapData::*act
   event->Trigger(eventData);
   const rt::Ref<TapData> conf = _interactData->tapConf;
   // An action that fails must not leave the gesture half done.
-  if (conf && Plainkit::IsValid(_ent))
-    LogFailure([&] { EntityActionProcessor::GetInstance()->Process(_ent, (*conf).*actions); });
+  if (conf) LogFailure([&] { RunActions(_ent, (*conf).*actions); });
 }
 
 void EntityTouch::OnPointerDown(const Data& eventData) {
@@ -119,8 +118,7 @@ void EntityTouch::OnPointerUp(const Data& eventData) {
   if (IsDraggedByOther(eventData)) return;
   // A press that ended because the input was switched off is no click.
   const bool isTap = eventData->eligibleForClick && rt::Time::GetRealTime() - _downTime < MIN_HOLD_WAIT_TIME;
-  if (_isDown && !_isDrag && isTap && GetTappable())
-    Tell(EventClick, &TapData::onTap, eventData);
+  if (_isDown && !_isDrag && isTap && GetTappable()) Tell(EventClick, &TapData::onTap, eventData);
   EndHold(eventData);
   EndDrag(eventData);
   Release(eventData);

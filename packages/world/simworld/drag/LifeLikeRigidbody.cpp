@@ -5,7 +5,6 @@
 #include "engine/tasks/Time.h"
 #include "saving/stowbin-hybrid/Marks.h"
 #include "world/simworld/camera/RaycastUtil.h"
-#include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/SWEntity.h"
@@ -91,9 +90,8 @@ void LifeLikeEntityRigidbodyComponent::ResetForceSleepTimeout() {
 }
 
 bool LifeLikeEntityRigidbodyComponent::TryForceToSleep() {
-  const bool liesOnRest = std::ranges::any_of(_contacts, [](const Contact& other) {
-    return other.object && (other.body.IsNull() || other.body->isKinematic);
-  });
+  const bool liesOnRest = std::ranges::any_of(
+      _contacts, [](const Contact& other) { return other.object && (other.body.IsNull() || other.body->isKinematic); });
   // One that is tipping over an edge goes on.
   constexpr float kStill = 0.1f;
   const bool isTipping = _rig->velocity.Magnitude() + _rig->angularVelocity.Magnitude() > kStill && !HasGround();

@@ -130,9 +130,6 @@ class EntityRigibodyConf : public rt::Object,
 
 class LifeLikeRigidbodyConf : public EntityRigibodyConf<LifeLikeRigidbodyController> {
   RT_OBJECT(LifeLikeRigidbodyConf)
-  rt::Ref<EntityControllerBase> Create(rt::Ref<SWEntity> entity) override {
-    return rt::New<LifeLikeRigidbodyController>(entity);
-  }
 };
 
 // For games to register with the world. It has no work of its own.

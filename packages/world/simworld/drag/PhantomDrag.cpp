@@ -23,7 +23,7 @@ void PhantomDragController::BeginDrag(const Data& data) {
   // The last phantom may still be on its way back, and would hide this one when it arrives.
   if (_flight) std::exchange(_flight, nullptr)->Cancel();
   StartDrag(data);
-  RunActions(_dragConf->onDragStart);
+  RunActions(GetOwnerEntity(), _dragConf->onDragStart);
   if (!GetIsDragging()) return;
   _phantomTrans = _phantomCtrl->Show();
   if (!_phantomTrans) return;

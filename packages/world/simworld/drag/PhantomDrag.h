@@ -24,12 +24,8 @@ class PhantomDragController : public EntityDragControllerBase {
   rt::Ref<RunningTask> _flight;  // back to the entity
 };
 
-class PhantomDragConf : public EntityDragConfBase {
+class PhantomDragConf : public EntityDragConfBase, public ICreateEntityControllerSimpleOf<PhantomDragController> {
   RT_OBJECT(PhantomDragConf)
-  const rt::Type& GetControllerType() const override { return PhantomDragController::StaticType(); }
-  rt::Ref<EntityControllerBase> Create(rt::Ref<SWEntity> entity) override {
-    return rt::New<PhantomDragController>(entity);
-  }
 };
 
 }  // namespace Kestrum::Nimbo::SimWorld

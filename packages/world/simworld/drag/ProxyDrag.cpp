@@ -5,7 +5,7 @@
 #include "scripting/quilox/signal-system/SignalBus.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/drag/internal/DragHelpers.h"
-#include "world/simworld/entity/EntityEventNames.h"
+#include "world/simworld/entity/EntitySignals.h"
 #include "world/simworld/entity/EntitySpawningGroup.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/serializing/EntityPersistenceController.h"

@@ -74,15 +74,11 @@ class ProxyDragController : public EntityMoveControllerBase {
   bool _isDragging = false;
 };
 
-class ProxyDragConf : public EntityMoveConf {
+class ProxyDragConf : public EntityMoveConf, public ICreateEntityControllerSimpleOf<ProxyDragController> {
   RT_OBJECT(ProxyDragConf)
   rt::Ref<IProxyDragSelector> proxySelector;
 
   Type GetMoveType() const override { return Type::DragAndDrop; }
-  const rt::Type& GetControllerType() const override { return ProxyDragController::StaticType(); }
-  rt::Ref<EntityControllerBase> Create(rt::Ref<SWEntity> entity) override {
-    return rt::New<ProxyDragController>(entity);
-  }
 };
 
 }  // namespace Kestrum::Nimbo::SimWorld

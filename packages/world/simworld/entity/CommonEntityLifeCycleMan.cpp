@@ -8,7 +8,6 @@
 #include "world/simworld/automations/EntityReactions.h"
 #include "world/simworld/drag/LifeLikeRigidbody.h"
 #include "world/simworld/entity/DataDriven.h"
-#include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntityRelationship.h"
@@ -196,9 +195,9 @@ void CommonEntityLifeCycleMan::CheckRequirements(const rt::Ref<SWEntity>& entity
       for (const rt::Member& mark : ancestor.type->GetOwnMembers()) {
         const char* text = mark.kind == rt::MemberKind::None ? mark.Find(RequireConfAttribute) : nullptr;
         if (!text || isThere(mark.GetType(), std::string_view(text) != "derived")) continue;
-        throw rt::NullReferenceException(
-            rt::Format("当前Entity: {0}的配置：{1} 要求的Conf类型{2}不存在。", entity,
-                       std::string(member->GetType().GetFullName()), std::string(mark.GetType().GetFullName())));
+        throw rt::NullReferenceException(rt::Format("当前Entity: {0}的配置：{1} 要求的Conf类型{2}不存在。", entity,
+                                                    std::string(member->GetType().GetFullName()),
+                                                    std::string(mark.GetType().GetFullName())));
       }
     }
     if (const auto driven = rt::Cast<IDataDriven>(member)) {

@@ -12,9 +12,9 @@
 //
 //   class BellConf : public EntityConfCreateController<BellController> {
 //     RT_OBJECT(BellConf)
-//     rt::Ref<EntityControllerBase> Create(rt::Ref<SWEntity> entity) override { return rt::New<BellController>(entity);
-//     }
 //   };
+//
+// Its controller's constructor takes the entity; a record that makes it otherwise overrides `Create`.
 namespace Kestrum::Nimbo::SimWorld {
 
 // Records below a record, in the order in which the assembly visits them.
@@ -73,29 +73,42 @@ template <class TController>
 class ICreateEntityControllerSimpleOf : public virtual ICreateEntityControllerSimple {
  public:
   const rt::Type& GetControllerType() const override { return TController::StaticType(); }
+  rt::Ref<EntityControllerBase> Create(rt::Ref<SWEntity> entity) override { return rt::New<TController>(entity); }
+};
+
+// A record that keeps the controller. It can be replaced and cleared.
+template <class TController>
+class ICreateEntityControllerOf : public virtual ICreateEntityController,
+                                  public ICreateEntityControllerSimpleOf<TController> {
+ public:
+  rt::Ref<EntityControllerBase> GetController() const override { return GetTypedController(); }
+  rt::Ref<TController> GetTypedController() const { return _controller.Lock(); }
+  // NotSupportedException for a controller of another class.
+  void SetController(rt::Ref<EntityControllerBase> controller) override {
+    rt::Ref<TController> typed = rt::Cast<TController>(controller);
+    if (!controller.IsNull() && typed.IsNull()) throw rt::NotSupportedException("ctrl");
+    _controller = typed;
+  }
+
+ protected:
+  rt::WeakRef<TController> _controller;
 };
 
 // A record that keeps the controller of the one entity that it configures.
 template <class TController>
-class CreateEntityControllerBase : public rt::Object, public virtual ICreateEntityController {
+class CreateEntityControllerBase : public rt::Object, public ICreateEntityControllerOf<TController> {
  public:
   RT_LOCAL_OBJECT(CreateEntityControllerBase, ICreateEntityController)
-  const rt::Type& GetControllerType() const override { return TController::StaticType(); }
-  rt::Ref<EntityControllerBase> GetController() const override { return GetTypedController(); }
-  rt::Ref<TController> GetTypedController() const { return _controller.Lock(); }
   // Ignores none. InvalidOperationException for a second one.
   void SetController(rt::Ref<EntityControllerBase> controller) override {
     if (controller.IsNull()) return;
     rt::Ref<TController> typed = rt::Cast<TController>(controller);
     if (typed.IsNull()) throw rt::InvalidCastException();
     // One that a failed assembly has left is over.
-    if (const rt::Ref<TController> held = GetTypedController(); held && !held->GetDestroyed())
+    if (const rt::Ref<TController> held = this->GetTypedController(); held && !held->GetDestroyed())
       throw rt::InvalidOperationException("已经设置过Controller了");
-    _controller = typed;
+    this->_controller = typed;
   }
-
- private:
-  rt::WeakRef<TController> _controller;
 };
 
 // A record that is a section of an entity's configuration: a union, whose tags are listed in EntityConf.cpp.
@@ -111,25 +124,13 @@ class IAfterSectionDataDriven : public virtual IEntityConfSection {
   virtual void AfterDataDriven(const rt::Ref<SWEntity>& entity) = 0;
 };
 
-// A section whose controller can be replaced and cleared.
+// A section with a controller.
 template <class TController>
 class EntityConfCreateController : public rt::Object,
                                    public virtual IEntityConfSection,
-                                   public virtual ICreateEntityController {
+                                   public ICreateEntityControllerOf<TController> {
  public:
   RT_LOCAL_OBJECT(EntityConfCreateController, IEntityConfSection, ICreateEntityController)
-  const rt::Type& GetControllerType() const override { return TController::StaticType(); }
-  rt::Ref<EntityControllerBase> GetController() const override { return GetTypedController(); }
-  rt::Ref<TController> GetTypedController() const { return _controller.Lock(); }
-  // NotSupportedException for a controller of another class.
-  void SetController(rt::Ref<EntityControllerBase> controller) override {
-    rt::Ref<TController> typed = rt::Cast<TController>(controller);
-    if (!controller.IsNull() && typed.IsNull()) throw rt::NotSupportedException("ctrl");
-    _controller = typed;
-  }
-
- private:
-  rt::WeakRef<TController> _controller;
 };
 
 // Tells which controller class a class of records creates, for each base class of controllers. The assembly enters the

@@ -4,7 +4,6 @@
 #include "saving/stowbin-hybrid/Marks.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/entity/SWEntity.h"
-#include "world/simworld/internal/PackedList.h"
 #include "world/simworld/internal/WorldLog.h"
 
 namespace Kestrum::Nimbo::SimWorld {
@@ -13,7 +12,7 @@ RT_CLASS(IEntityProvider);
 RT_CLASS(EntitProviderInfo, STOWBIN_RECORD, STOWBIN_FIELD(0, entityId), STOWBIN_FIELD(1, variantId),
          STOWBIN_FIELD(2, entityPrefab));
 RT_CLASS(SimpleEntityProvider, RT_BASES(rt::DataAsset, IEntityProvider, IPackedRecords, rt::ISaveCallbacks),
-         RT_FIELD(_entities).Hidden().With(rt::Serialized).With(rt::ByReference),
+         RT_FIELD(_records).As("_entities").Hidden().With(rt::Serialized).With(rt::ByReference),
          RT_FIELD(_serializeCtx).Hidden().With(rt::Serialized).With(rt::ByReference));
 RT_CLASS(SimpleEntityProviderLoader, RT_BASES(rt::Behaviour), RT_FIELD(provider));
 
@@ -32,7 +31,7 @@ rt::Ref<SWEntity> EntityOf(const rt::Ref<rt::SceneObject>& made, const rt::Box& 
 }  // namespace
 
 rt::Ref<EntitProviderInfo> SimpleEntityProvider::GetInfo(const std::string& id, const std::string& variantId) const {
-  for (const auto& info : _entities)
+  for (const auto& info : _records)
     if (info && OrEmpty(info->entityId) == id && OrEmpty(info->variantId) == variantId) return info;
   return nullptr;
 }
@@ -58,11 +57,6 @@ rt::Task<rt::Ref<SWEntity>> SimpleEntityProvider::LoadEntityAsync(std::string id
   token.ThrowIfCancelled();
   GetWorldLogger()->Error("无法异步目标对象:{0}", original);
   co_return nullptr;
-}
-
-void SimpleEntityProvider::AfterLoad() { PackedList::Unpack(*this, _serializeCtx, _entities, "_entities"); }
-void SimpleEntityProvider::MoveToPack(const std::string&, PackEntries&) {
-  PackedList::Pack(*this, _serializeCtx, _entities, "_entities");
 }
 
 void SimpleEntityProviderLoader::OnCreated() { SimWorldMan::SetInstance(rt::Ref<IEntityProvider>(provider)); }

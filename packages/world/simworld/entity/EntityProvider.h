@@ -43,9 +43,9 @@ class IEntityProviderOf : public virtual IEntityProvider {
 //         entityPrefab: @"world/red-cup.template"
 class SimpleEntityProvider : public rt::DataAsset,
                              public virtual IEntityProviderOf<EntitProviderInfo>,
-                             public virtual IPackedRecords,
-                             public rt::ISaveCallbacks {
+                             public PackedListOwner<EntitProviderInfo> {
   RT_OBJECT(SimpleEntityProvider)
+  SimpleEntityProvider() : PackedListOwner("_entities") {}
   // NullReferenceException for an unknown pair. Returns none, with an error in the log, where the template is no
   // entity.
   rt::Ref<SWEntity> LoadEntity(std::string id, std::string variantId) override;
@@ -53,17 +53,8 @@ class SimpleEntityProvider : public rt::DataAsset,
   // Returns the first match.
   rt::Ref<EntitProviderInfo> GetInfo(const std::string& id, const std::string& variantId) const override;
 
-  void BeforeSave() override {}
-  void AfterLoad() override;
-  // The list stays with the asset, in binary form.
-  void MoveToPack(const std::string& key, PackEntries& pack) override;
-
  private:
   rt::Ref<rt::SceneObject> GetTemplate(const std::string& id, const std::string& variantId) const;
-
-  // Empty while it is in the context.
-  std::vector<rt::Ref<EntitProviderInfo>> _entities;
-  rt::Ref<Stowbin::SceneObjectFormatting::SelfSerializeContext> _serializeCtx;
 };
 
 // Makes `provider` the world's when its object wakes.

@@ -1,7 +1,6 @@
 #include "world/simworld/entity/EntitySignals.h"
 
 #include "engine/core/text/Text.h"
-#include "world/simworld/SimWorldUtil.h"
 #include "world/simworld/entity/SWEntity.h"
 
 namespace Kestrum::Nimbo::SimWorld {
@@ -33,14 +32,6 @@ std::string_view SegmentOrEmpty(const SignalTopicInfo& topic, int index) {
   return index < topic.GetSegmentCount() ? topic.GetSegment(index) : std::string_view();
 }
 
-// The text of an entity's id, for the duration of a call.
-struct IdText {
-  explicit IdText(uint32_t id) : text(SimWorldUtil::InstanceIdToSpan(id, buffer)) {}
-  std::array<char, 8> buffer;
-  std::string_view text;
-  operator std::string_view() const { return text; }
-};
-
 void CheckText(std::string_view text, const char* name) {
   if (text.empty()) throw rt::ArgumentNullException(name);
 }
@@ -49,47 +40,31 @@ void CheckText(std::string_view text, const char* name) {
 
 using Helper = EntitySignalHelper;
 
-ZeroAllocTopicString Helper::BuildTopic(uint32_t instanceId, std::string_view eventName) {
-  return BuildTopic(IdText(instanceId), eventName);
-}
-ZeroAllocTopicString Helper::BuildTopic(std::string_view instanceId, std::string_view eventName) {
+ZeroAllocTopicString Helper::BuildTopic(const EntityIdText& instanceId, std::string_view eventName) {
   return BuildTopicComplex(OrWildcard(instanceId, kRest), EVENT_TYPE_COMMON, eventName);
 }
-ZeroAllocTopicString Helper::BuildTopicWithArg(uint32_t instanceId, std::string_view eventName, std::string_view arg) {
-  return BuildTopicWithArg(IdText(instanceId), eventName, arg);
-}
-ZeroAllocTopicString Helper::BuildTopicWithArg(std::string_view instanceId, std::string_view eventName,
+
+ZeroAllocTopicString Helper::BuildTopicWithArg(const EntityIdText& instanceId, std::string_view eventName,
                                                std::string_view arg) {
   return BuildTopicComplexWithArg(instanceId, EVENT_TYPE_COMMON, eventName, arg);
 }
-ZeroAllocTopicString Helper::BuildCustomTopic(uint32_t instanceId, std::string_view eventName) {
-  return BuildCustomTopic(IdText(instanceId), eventName);
-}
-ZeroAllocTopicString Helper::BuildCustomTopic(std::string_view instanceId, std::string_view eventName) {
+
+ZeroAllocTopicString Helper::BuildCustomTopic(const EntityIdText& instanceId, std::string_view eventName) {
   return BuildTopicComplex(OrWildcard(instanceId, kRest), EVENT_TYPE_CUSTOM, eventName);
 }
-ZeroAllocTopicString Helper::BuildCustomTopicWithArg(uint32_t instanceId, std::string_view eventName,
-                                                     std::string_view arg) {
-  return BuildCustomTopicWithArg(IdText(instanceId), eventName, arg);
-}
-ZeroAllocTopicString Helper::BuildCustomTopicWithArg(std::string_view instanceId, std::string_view eventName,
+
+ZeroAllocTopicString Helper::BuildCustomTopicWithArg(const EntityIdText& instanceId, std::string_view eventName,
                                                      std::string_view arg) {
   return BuildTopicComplexWithArg(instanceId, EVENT_TYPE_CUSTOM, eventName, arg);
 }
-ZeroAllocTopicString Helper::BuildTopicComplex(uint32_t instanceId, std::string_view eventType,
-                                               std::string_view eventName) {
-  return BuildTopicComplex(IdText(instanceId), eventType, eventName);
-}
-ZeroAllocTopicString Helper::BuildTopicComplex(std::string_view instanceId, std::string_view eventType,
+
+ZeroAllocTopicString Helper::BuildTopicComplex(const EntityIdText& instanceId, std::string_view eventType,
                                                std::string_view eventName) {
   return SignalHelper::BuildTopic0Alloc(SimWorldUtil::SIGNAL_PREFIX, EVENT_CATEGORY, OrWildcard(eventType),
                                         OrWildcard(eventName), OrWildcard(instanceId));
 }
-ZeroAllocTopicString Helper::BuildTopicComplexWithArg(uint32_t instanceId, std::string_view eventType,
-                                                      std::string_view eventName, std::string_view arg) {
-  return BuildTopicComplexWithArg(IdText(instanceId), eventType, eventName, arg);
-}
-ZeroAllocTopicString Helper::BuildTopicComplexWithArg(std::string_view instanceId, std::string_view eventType,
+
+ZeroAllocTopicString Helper::BuildTopicComplexWithArg(const EntityIdText& instanceId, std::string_view eventType,
                                                       std::string_view eventName, std::string_view arg) {
   std::string room;
   return SignalHelper::BuildTopic0Alloc(SimWorldUtil::SIGNAL_PREFIX, EVENT_CATEGORY, OrWildcard(eventType),

@@ -1,8 +1,25 @@
 #pragma once
+#include <array>
+
 #include "scripting/quilox/signal-system/SignalBus.h"
+#include "world/simworld/SimWorldUtil.h"
 #include "world/simworld/entity/data/EntityLinks.h"
 
 namespace Kestrum::Nimbo::SimWorld {
+
+// The names of events of the type "Common": those of an entity's life, and others that the world emits.
+struct EntityLifeCycleEventNames {
+  static constexpr std::string_view Assembled = "Assembled", SelfInitialized = "SelfInitialized",
+                                    CompletelyInitialized = "CompletelyInitialized", OnDestroy = "OnDestroy",
+                                    OnSpawn = "OnSpawn";
+};
+struct CommonEventNames {
+  static constexpr std::string_view StateTransition = "StateTransition", TimerTriggered = "TimerTriggered",
+                                    OnTimeZoneChange = "OnTimeZoneChange", OnLogicRegionChange = "OnLogicRegionChange",
+                                    OnStageChange = "OnStageChange", OnParentChange = "OnParentChange",
+                                    OnAttach = "OnAttach", OnDettach = "OnDettach", OnChildAttach = "OnChildAttach",
+                                    OnChildDettach = "OnChildDettach";
+};
 
 // The payloads of three events.
 struct EntityParentChangeSignal {
@@ -24,6 +41,21 @@ struct EntityStateTransitionSignal {
   bool IsNotState(std::string_view name) const { return !IsInState(name) && !IsOutState(name); }
 };
 
+// An entity's id for a topic, for the duration of a call: the number, or its hexadecimal text. An empty one matches
+// all.
+class EntityIdText {
+ public:
+  EntityIdText(uint32_t id) : _text(SimWorldUtil::InstanceIdToSpan(id, _buffer)) {}
+  template <std::convertible_to<std::string_view> T>
+  EntityIdText(const T& text) : _text(text) {}
+  EntityIdText(const EntityIdText&) = delete;
+  operator std::string_view() const { return _text; }
+
+ private:
+  std::array<char, 8> _buffer;
+  std::string_view _text;
+};
+
 // The topics of entities' events, "SimWorld/EntityEvent/<type>/<name>/<instance id>[/<argument>]", and their emission.
 // A builder that gets an empty part writes a wildcard, so that the topic can be subscribed to but not emitted.
 class EntitySignalHelper {
@@ -32,29 +64,17 @@ class EntitySignalHelper {
   static constexpr std::string_view EVENT_TYPE_COMMON = "Common";  // events of the world and its controllers
   static constexpr std::string_view EVENT_TYPE_CUSTOM = "Custom";  // events that content defines
 
-  // `instanceId` is hexadecimal, as GetInstanceIdAsString gives it.
-  static Quillfox::ZeroAllocTopicString BuildTopic(uint32_t instanceId, std::string_view eventName);
-  static Quillfox::ZeroAllocTopicString BuildTopic(std::string_view instanceId, std::string_view eventName);
-  static Quillfox::ZeroAllocTopicString BuildTopicWithArg(uint32_t instanceId, std::string_view eventName,
-                                                          std::string_view arg);
-  static Quillfox::ZeroAllocTopicString BuildTopicWithArg(std::string_view instanceId, std::string_view eventName,
-                                                          std::string_view arg);
-  static Quillfox::ZeroAllocTopicString BuildCustomTopic(uint32_t instanceId, std::string_view eventName);
-  static Quillfox::ZeroAllocTopicString BuildCustomTopic(std::string_view instanceId, std::string_view eventName);
-  static Quillfox::ZeroAllocTopicString BuildCustomTopicWithArg(uint32_t instanceId, std::string_view eventName,
-                                                                std::string_view arg);
-  static Quillfox::ZeroAllocTopicString BuildCustomTopicWithArg(std::string_view instanceId, std::string_view eventName,
-                                                                std::string_view arg);
+  using Topic = Quillfox::ZeroAllocTopicString;
+  static Topic BuildTopic(const EntityIdText& instanceId, std::string_view eventName);
+  static Topic BuildTopicWithArg(const EntityIdText& instanceId, std::string_view eventName, std::string_view arg);
+  static Topic BuildCustomTopic(const EntityIdText& instanceId, std::string_view eventName);
+  static Topic BuildCustomTopicWithArg(const EntityIdText& instanceId, std::string_view eventName,
+                                       std::string_view arg);
   // These take any type of event.
-  static Quillfox::ZeroAllocTopicString BuildTopicComplex(uint32_t instanceId, std::string_view eventType,
-                                                          std::string_view eventName);
-  static Quillfox::ZeroAllocTopicString BuildTopicComplex(std::string_view instanceId, std::string_view eventType,
-                                                          std::string_view eventName);
-  static Quillfox::ZeroAllocTopicString BuildTopicComplexWithArg(uint32_t instanceId, std::string_view eventType,
-                                                                 std::string_view eventName, std::string_view arg);
-  static Quillfox::ZeroAllocTopicString BuildTopicComplexWithArg(std::string_view instanceId,
-                                                                 std::string_view eventType, std::string_view eventName,
-                                                                 std::string_view arg);
+  static Topic BuildTopicComplex(const EntityIdText& instanceId, std::string_view eventType,
+                                 std::string_view eventName);
+  static Topic BuildTopicComplexWithArg(const EntityIdText& instanceId, std::string_view eventType,
+                                        std::string_view eventName, std::string_view arg);
 
   // The parts of a received topic. An event without argument gives an empty one.
   static std::string_view GetEventTypeSpan(const Quillfox::SignalTopicInfo& topic);

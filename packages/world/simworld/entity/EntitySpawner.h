@@ -16,30 +16,54 @@ class EntitySpawner : public rt::Object {
   using SpawnTask = rt::Task<rt::Ref<SWEntity>>;
 
   // Emits "OnSpawn" on the new entity; the others do not.
-  rt::Ref<SWEntity> SpawnById(std::string entityId, std::string variantId, EntitySpawnOptions options = {});
-  SpawnTask SpawnByIdAsync(std::string entityId, std::string variantId, EntitySpawnOptions options = {});
+  rt::Ref<SWEntity> SpawnById(std::string entityId, std::string variantId, EntitySpawnOptions options = {}) {
+    return ById(entityId, variantId, {}, options).GetResult();
+  }
+  SpawnTask SpawnByIdAsync(std::string entityId, std::string variantId, EntitySpawnOptions options = {}) {
+    return ById(entityId, variantId, {false}, options);
+  }
 
-  rt::Ref<SWEntity> SpawnByData(rt::Ref<EntityData> data, EntitySpawnOptions options = {});
-  SpawnTask SpawnByDataAsync(rt::Ref<EntityData> data, rt::CancelToken token, EntitySpawnOptions options = {});
+  rt::Ref<SWEntity> SpawnByData(rt::Ref<EntityData> data, EntitySpawnOptions options = {}) {
+    return ByData(data, {}, options).GetResult();
+  }
+  SpawnTask SpawnByDataAsync(rt::Ref<EntityData> data, rt::CancelToken token, EntitySpawnOptions options = {}) {
+    return ByData(data, {false, token}, options);
+  }
 
   // The link gives the place below the parent and the transform, whatever the options say of them.
-  rt::Ref<SWEntity> SpawnByChildData(rt::Ref<EntityChildData> child, EntitySpawnOptions options = {});
+  rt::Ref<SWEntity> SpawnByChildData(rt::Ref<EntityChildData> child, EntitySpawnOptions options = {}) {
+    return ByChildData(child, nullptr, 0, {}, options).GetResult();
+  }
   rt::Ref<SWEntity> SpawnByChildData(rt::Ref<EntityChildData> child, rt::Ref<SWEntity> parent,
-                                     EntitySpawnOptions options = {});
+                                     EntitySpawnOptions options = {}) {
+    return ByChildData(child, parent, 0, {}, options).GetResult();
+  }
   rt::Ref<SWEntity> SpawnByChildData(rt::Ref<EntityChildData> child, uint32_t parentId,
-                                     EntitySpawnOptions options = {});
+                                     EntitySpawnOptions options = {}) {
+    return ByChildData(child, nullptr, parentId, {}, options).GetResult();
+  }
   SpawnTask SpawnByChildDataAsync(rt::Ref<EntityChildData> child, rt::CancelToken token,
-                                  EntitySpawnOptions options = {});
+                                  EntitySpawnOptions options = {}) {
+    return ByChildData(child, nullptr, 0, {false, token}, options);
+  }
   SpawnTask SpawnByChildDataAsync(rt::Ref<EntityChildData> child, rt::Ref<SWEntity> parent, rt::CancelToken token,
-                                  EntitySpawnOptions options = {});
+                                  EntitySpawnOptions options = {}) {
+    return ByChildData(child, parent, 0, {false, token}, options);
+  }
   SpawnTask SpawnByChildDataAsync(rt::Ref<EntityChildData> child, uint32_t parentId, rt::CancelToken token,
-                                  EntitySpawnOptions options = {});
+                                  EntitySpawnOptions options = {}) {
+    return ByChildData(child, nullptr, parentId, {false, token}, options);
+  }
 
   // Where the pointer asks for uniqueness, it works only while it has the bag's present hash code. The spawn then gives
   // the bag a new one, and writes it into the one link that the pointer came from.
-  rt::Ref<SWEntity> SpawnByDataBagPointer(DataBagPointerData pointer, EntitySpawnOptions options = {});
+  rt::Ref<SWEntity> SpawnByDataBagPointer(DataBagPointerData pointer, EntitySpawnOptions options = {}) {
+    return ByDataBagPointer(pointer, {}, options).GetResult();
+  }
   SpawnTask SpawnByDataBagPointerAsync(DataBagPointerData pointer, rt::CancelToken token,
-                                       EntitySpawnOptions options = {});
+                                       EntitySpawnOptions options = {}) {
+    return ByDataBagPointer(pointer, {false, token}, options);
+  }
 
   // `children` is a map of links by instance id, as EntityData::GetChildren() gives it. Those that are in it now are
   // spawned one after the other; the first failure ends that.

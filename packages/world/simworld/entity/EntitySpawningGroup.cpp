@@ -49,10 +49,6 @@ bool SpawnAreaSinglePoint::TryGetPosition(rt::Vector3& position) const {
   return bool(targetPoint);
 }
 
-rt::Ref<EntityControllerBase> EntitySpawningGroupConf::Create(rt::Ref<SWEntity> entity) {
-  return rt::New<EntitySpawningController>(entity);
-}
-
 EntitySpawningController::EntitySpawningController(rt::Ref<SWEntity> entity)
     : EntityControllerBase(entity), _grpConf(entity->entityConf->GetSection<EntitySpawningGroupConf>()) {}
 
@@ -95,7 +91,7 @@ rt::Ref<SWEntity> EntitySpawningController::Execute(rt::Ref<EntitySpawningConf> 
     return nullptr;
   }
   // The new entity's start, or one of the actions, may have ended the owner, or the world.
-  if (Plainkit::IsValid(owner)) EntityActionProcessor::GetInstance()->Process(owner, conf->actionsOnEntitySpawn);
+  RunActions(owner, conf->actionsOnEntitySpawn);
   if (Plainkit::IsValid(owner))
     EntitySignalHelper::EmitWithArg(owner->GetInstanceId(), "OnSpawnsEntity", SimWorldUtil::GetSignalArgument(name));
   GetWorldLogger()->Debug("SpawnConf:{0}执行完成", name);

@@ -58,7 +58,6 @@ class EntitySpawningGroupConf : public rt::Object,
                                 public virtual IEntityConfSection,
                                 public virtual ICreateEntityControllerSimpleOf<EntitySpawningController> {
   RT_OBJECT(EntitySpawningGroupConf)
-  rt::Ref<EntityControllerBase> Create(rt::Ref<SWEntity> entity) override;
   RecordList<rt::Ref<EntitySpawningConf>> confs = std::vector<rt::Ref<EntitySpawningConf>>();
 };
 

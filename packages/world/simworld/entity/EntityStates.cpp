@@ -1,42 +1,21 @@
 #include "world/simworld/entity/EntityStates.h"
 
 #include "engine/core/Describe.h"
-#include "engine/core/StateReset.h"
 #include "engine/core/text/Number.h"
 #include "engine/core/text/Text.h"
-#include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntitySignals.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
-#include "world/simworld/internal/KnownNames.h"
 
 namespace Kestrum::Nimbo::SimWorld {
 
 RT_CLASS(EntityStateController, RT_BASES(EntityControllerBase));
 
-namespace {
-
-KnownNames& Names() {
-  static KnownNames names({EntityStates::Settle, EntityStates::Parented, EntityStates::Drag, EntityStates::Drop,
-                           EntityStates::Fall, EntityStates::Disabled});
-  return names;
-}
-const rt::StateReset reset(rt::Until::ProcessEnds, &EntityStates::ResetToDefaults);
-
-}  // namespace
-
 const rt::Tag DefineCustomEntityStatesAttribute{"DefineCustomEntityStates"};
 const rt::Tag EntityStateAttribute{"EntityState"};
 
-const std::vector<std::string>& EntityStates::GetAvailableStates() { return Names().Get(); }
-void EntityStates::ResetToDefaults() { Names().Reset(); }
-void EntityStates::AddCustomState(const std::string& name) { Names().Add(name); }
-void EntityStates::AddCustomStates(std::span<const std::string> names) {
-  for (const std::string& name : names) AddCustomState(name);
-}
-
 std::string EntityStates::FixErrorState(const std::string& stateValue, const std::string& defaultValue) {
-  if (Names().Contains(stateValue)) return stateValue;
+  if (IsKnown(stateValue)) return stateValue;
   const std::optional<int> position = rt::TryParse<int>(stateValue);
   const std::vector<std::string>& names = GetAvailableStates();
   return position && *position >= 0 && size_t(*position) < names.size() ? names[*position] : defaultValue;
@@ -46,7 +25,7 @@ EntityStateController::EntityStateController(const rt::Ref<SWEntity>& entity)
     : EntityControllerBase(entity), _entData(entity->GetEntityData()) {}
 
 void EntityStateController::GotoState(const std::string& state) {
-  if (!Names().Contains(state))
+  if (!EntityStates::IsKnown(state))
     throw rt::NotSupportedException("不支持的EntityStateName: " + state + " (" + GetOwnerEntity()->GetEntityId() + ")");
   if (_lastState == state) return;
   // The listeners may change the state again, so that it is remembered first.

@@ -1,12 +1,11 @@
 #pragma once
-#include <span>
-
+#include "world/simworld/KnownNames.h"
 #include "world/simworld/entity/EntityControllerBase.h"
 
 namespace Kestrum::Nimbo::SimWorld {
 
-// The names of the states that entities can be in. Letter case counts.
-class EntityStates {
+// The names of the states that entities can be in.
+class EntityStates : public KnownNames<EntityStates> {
  public:
   static constexpr const char* Settle = "Settle";
   static constexpr const char* Parented = "Parented";
@@ -15,11 +14,11 @@ class EntityStates {
   static constexpr const char* Fall = "Fall";
   static constexpr const char* Disabled = "Disabled";
 
-  static const std::vector<std::string>& GetAvailableStates();
-  static void ResetToDefaults();
-  // A name that is there already stays where it is.
-  static void AddCustomState(const std::string& name);
-  static void AddCustomStates(std::span<const std::string> names);
+  static std::vector<std::string> GetDefaults() { return {Settle, Parented, Drag, Drop, Fall, Disabled}; }
+
+  static const std::vector<std::string>& GetAvailableStates() { return GetAvailableNames(); }
+  static void AddCustomState(const std::string& name) { AddCustomName(name); }
+  static void AddCustomStates(std::span<const std::string> names) { AddCustomNames(names); }
   // Returns the value if it is a state, or the state at the position that it names, else the default.
   static std::string FixErrorState(const std::string& stateValue, const std::string& defaultValue);
 };

@@ -4,7 +4,6 @@
 #include "world/simworld/SimWorldUtil.h"
 #include "world/simworld/Utilities.h"
 #include "world/simworld/automations/EntityActionProcessor.h"
-#include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntitySignals.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/internal/WorldLog.h"

@@ -26,10 +26,6 @@ RT_CLASS(EntityWrapperConf, RT_BASES(IEntityConfSection, ICreateEntityController
 
 namespace Lib = ::Quillfox::Lib;
 
-rt::Ref<EntityControllerBase> EntityWrapperConf::Create(rt::Ref<SWEntity> entity) {
-  return rt::New<EntityWrapperController>(entity);
-}
-
 EntityWrapperController::EntityWrapperController(rt::Ref<SWEntity> entity)
     : EntityControllerBase(entity), _conf(entity->entityConf->GetSection<EntityWrapperConf>()) {}
 
@@ -75,7 +71,8 @@ void EntityWrapperController::Unwrap(std::string_view state) {
     // One that fails must not keep the others inside.
     LogFailure([&] { isPlaced = entity && tryPlace(entity); });
     if (entity && !isPlaced) LogFailure([&] { EntityMoves::TakeOut(entity); });
-    // One that a slot took without moving it would be met again, and end with the wrapper. What is no entity stays in the room.
+    // One that a slot took without moving it would be met again, and end with the wrapper. What is no entity stays in
+    // the room.
     if (child && child->GetParent() == container) child->SetParent(nullptr, true);
     if (isPlaced || !entity) continue;
     LogFailure([&] { EntityStateExtensions::GotoState(entity, target); });

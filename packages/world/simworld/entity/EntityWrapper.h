@@ -23,7 +23,6 @@ class EntityWrapperController : public EntityControllerBase {
 // Makes an entity a package of others, which lie below it in the scene.
 class EntityWrapperConf : public EntityConfCreateController<EntityWrapperController> {
   RT_OBJECT(EntityWrapperConf)
-  rt::Ref<EntityControllerBase> Create(rt::Ref<SWEntity> entity) override;
 
   bool unwrapOnInitialize = true;
   bool ignoreRequestsBeforeInitialized = true;

@@ -1,10 +1,8 @@
 #include "world/simworld/entity/LogicRegionMan.h"
 
 #include "engine/core/Describe.h"
-#include "engine/core/StateReset.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
-#include "world/simworld/internal/KnownNames.h"
 #include "world/simworld/internal/WorldLog.h"
 
 namespace Kestrum::Nimbo::SimWorld {
@@ -12,12 +10,6 @@ namespace Kestrum::Nimbo::SimWorld {
 RT_CLASS(LogicRegionMan, RT_BASES(rt::IDisposable));
 
 namespace {
-
-KnownNames& Names() {
-  static KnownNames names({LogicRegionNames::Default});
-  return names;
-}
-const rt::StateReset reset(rt::Until::ProcessEnds, &LogicRegionNames::ResetToDefaults);
 
 std::optional<std::string> GetRegion(const rt::Ref<SWEntity>& ent) {
   const rt::Ref<EntityData>& data = ent->GetEntityData();
@@ -27,20 +19,6 @@ std::optional<std::string> GetRegion(const rt::Ref<SWEntity>& ent) {
 }
 
 }  // namespace
-
-const std::vector<std::string>& LogicRegionNames::GetAvailableNames() { return Names().Get(); }
-
-void LogicRegionNames::ResetToDefaults() { Names().Reset(); }
-
-void LogicRegionNames::AddCustomName(const std::string& name) { Names().Add(name); }
-
-void LogicRegionNames::AddCustomNames(std::span<const std::string> names) {
-  for (const std::string& name : names) AddCustomName(name);
-}
-
-std::string LogicRegionNames::FixErrorName(const std::string& value, const std::string& defaultValue) {
-  return Names().Fix(value, defaultValue);
-}
 
 LogicRegionMan::LogicRegionMan(const rt::Ref<EntityRegistry>& registry)
     : _groupSet(registry->CreateGroupSet<std::string>(GROUP_SET_NAME, &GetRegion)) {}

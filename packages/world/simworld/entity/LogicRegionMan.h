@@ -1,22 +1,14 @@
 #pragma once
-#include <span>
-
+#include "world/simworld/KnownNames.h"
 #include "world/simworld/entity/EntityRegistry.h"
 
 namespace Kestrum::Nimbo::SimWorld {
 
-// The names of the regions into which a game can sort its entities. Letter case counts.
-class LogicRegionNames {
+// The names of the regions into which a game can sort its entities.
+class LogicRegionNames : public KnownNames<LogicRegionNames> {
  public:
   static constexpr const char* Default = "Default";
-
-  static const std::vector<std::string>& GetAvailableNames();
-  static void ResetToDefaults();
-  // A name that is there already stays where it is.
-  static void AddCustomName(const std::string& name);
-  static void AddCustomNames(std::span<const std::string> names);
-  // Returns the value if it is a known name, else the default.
-  static std::string FixErrorName(const std::string& value, const std::string& defaultValue);
+  static std::vector<std::string> GetDefaults() { return {Default}; }
 };
 
 // The world's entities by the region that their data names. Without a name an entity is in the default region.

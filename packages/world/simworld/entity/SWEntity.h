@@ -44,10 +44,8 @@ class SWEntity : public Quillfox::ErrorCollectorOwner,
                  public virtual Plainkit::IDestroyable,
                  public Quillfox::IHoldsScriptsBack,
                  public virtual ISWBehavior,
-                 public virtual IPackedRecords,
                  public virtual Crafting::ICraftInputSource,
-                 public rt::ISaveCallbacks,
-                 public Stowbin::SceneObjectFormatting::ILibraryStowbinable {
+                 public PackedOwner<SWEntity> {
   RT_OBJECT(SWEntity)
   SWEntity();
   ~SWEntity() override;
@@ -134,13 +132,10 @@ class SWEntity : public Quillfox::ErrorCollectorOwner,
   void SelfDestruct();
   std::string ToString() const override;
 
-  void BeforeSave() override {}
   // Fetches records that were left in the data pack.
   void AfterLoad() override;
   void MoveToPack(const std::string& key, PackEntries& pack) override;
-  std::string GetKey() const override;
   void UpdateKey(const std::string& baseKey) override;
-  rt::Ref<Stowbin::SceneObjectFormatting::IStowbinDataLibrary> GetLibrary() override;
 
   // Every entity has records of its own, also where many are copies of one template.
   rt::Ref<EntityConf> entityConf = rt::New<EntityConf>();
@@ -154,13 +149,18 @@ class SWEntity : public Quillfox::ErrorCollectorOwner,
   void OnParentChanged() override;
 
  private:
+  friend class PackedOwner<SWEntity>;
   void RegisterControllerAs(const rt::Type& type, rt::Ref<EntityControllerBase> controller);
   void ThrowUnlessCreated(const char* text) const;
   void Assemble(bool onlyEssentials);
   // Ends what the assembly has made. A failing part does not stop the others.
   void Disassemble();
   void OnTick(::Quillfox::TimeSession time);
-  void ReadPackedRecords();
+  template <class F>
+  void ForEachRecord(F visit) {
+    visit(entityConf, "entityConf");
+    visit(timers, "timers");
+  }
   // Has an entity that finds no configuration in the data pack go on with an empty one.
   void EnsureRecords();
 
@@ -183,8 +183,6 @@ class SWEntity : public Quillfox::ErrorCollectorOwner,
   rt::OrderedMap<const rt::Type*, rt::Ref<EntityControllerBase>> _controllers;
   EntityLifeTimeState _state = EntityLifeTimeState::Created;
   rt::Ref<TimeZoneMember> _tz;
-  rt::Ref<Stowbin::SceneObjectFormatting::LibrarySerializeContext> _serializeCtx;
-  rt::Ref<Stowbin::SceneObjectFormatting::IStowbinDataLibrary> _dataLib;
 };
 
 // Marks an object that is a part of a larger entity.

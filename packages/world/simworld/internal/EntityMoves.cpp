@@ -3,7 +3,6 @@
 #include "engine/core/text/Format.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/drag/internal/DragHelpers.h"
-#include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntitySignals.h"
@@ -106,8 +105,9 @@ bool SpawnOut(EntityChildData& link, const rt::Ref<EntityTransformData>& thing, 
         thing->GetPosition() + thing->GetRotation() * (thing->GetScale() * in->GetPosition()),
         thing->GetRotation() * in->GetRotation(), in->GetScale());
   const rt::Ref<EntitySpawner> spawner = SimWorldMan::GetEntitySpawner();
-  const rt::Ref<SWEntity> toy = link.GetEntityData() ? spawner->SpawnByData(link.GetEntityData(), options)
-                                                     : spawner->SpawnByDataBagPointer(link.GetDataBagPointer(), options);
+  const rt::Ref<SWEntity> toy = link.GetEntityData()
+                                    ? spawner->SpawnByData(link.GetEntityData(), options)
+                                    : spawner->SpawnByDataBagPointer(link.GetDataBagPointer(), options);
   if (toy && toy->GetEntityData()->GetCurrentState() == EntityStates::Parented) LayDown(toy);
   return !!toy;
 }
@@ -194,8 +194,8 @@ void EntityMoves::DropWhatHasLeft(const rt::Ref<SWEntity>& whole) {
   });
 }
 
-void EntityMoves::BringOut(EntityData& record, const rt::Ref<EntityTransformData>& place,
-                           const std::string& stageName, bool onlyLoose) {
+void EntityMoves::BringOut(EntityData& record, const rt::Ref<EntityTransformData>& place, const std::string& stageName,
+                           bool onlyLoose) {
   const rt::Ref<Children> children = record.GetChildren();
   if (!children) return;
   const auto& links = children->RetrieveSource()->items;
@@ -206,8 +206,7 @@ void EntityMoves::BringOut(EntityData& record, const rt::Ref<EntityTransformData
     LogFailure([&] {
       const rt::Ref<EntityData> data = EntityBags::Follow(*link);
       const rt::Ref<SWEntity> alive = FindAlive(id);
-      if (alive && link->GetEntityData() && data != alive->GetEntityData())
-        BringOut(*data, PlaceOf(alive), stageName);
+      if (alive && link->GetEntityData() && data != alive->GetEntityData()) BringOut(*data, PlaceOf(alive), stageName);
       if (!alive && !SpawnOut(*link, place, stageName)) return;
       if (isLoose && data) Count(&record, CounterOf(OrEmpty(data->GetIdentity().EntityId)));
       children->Remove(id);

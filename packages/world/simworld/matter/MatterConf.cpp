@@ -4,7 +4,6 @@
 
 #include "engine/core/text/Text.h"
 #include "world/simworld/SimWorldMan.h"
-#include "world/simworld/internal/PackedList.h"
 
 namespace Kestrum::Nimbo::SimWorld {
 
@@ -20,7 +19,7 @@ RT_CLASS(MatterAppearance, RT_BASES(Matters::IMatterConfSection), STOWBIN_RECORD
          STOWBIN_FIELD(2, texture));
 RT_CLASS(Matters::SimpleMatterProvider,
          RT_BASES(rt::DataAsset, Matters::IMatterProvider, IPackedRecords, rt::ISaveCallbacks),
-         RT_FIELD(_matters).Hidden().With(rt::Serialized).With(rt::ByReference),
+         RT_FIELD(_records).As("_matters").Hidden().With(rt::Serialized).With(rt::ByReference),
          RT_FIELD(_serializeCtx).Hidden().With(rt::Serialized).With(rt::ByReference));
 RT_CLASS(SimpleMatterProviderLoader, RT_BASES(rt::Behaviour), RT_FIELD(provider));
 
@@ -38,14 +37,9 @@ RecordText MatterConf::GetMetadata(const std::string& key) const {
 }
 
 rt::Ref<MatterConf> SimpleMatterProvider::GetInfo(const RecordText& matterId) const {
-  for (const rt::Ref<MatterConf>& matter : _matters)
+  for (const rt::Ref<MatterConf>& matter : _records)
     if (matter && matter->matterId == matterId) return matter;
   return nullptr;
-}
-
-void SimpleMatterProvider::AfterLoad() { PackedList::Unpack(*this, _serializeCtx, _matters, "_matters"); }
-void SimpleMatterProvider::MoveToPack(const std::string&, PackEntries&) {
-  PackedList::Pack(*this, _serializeCtx, _matters, "_matters");
 }
 
 }  // namespace Matters

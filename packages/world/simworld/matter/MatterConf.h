@@ -55,23 +55,11 @@ class MatterConf : public rt::Object {
 //         _sections:
 //           - !Kestrum.Nimbo.SimWorld.MatterAppearance
 //             color: 1 1 1 1
-class SimpleMatterProvider : public rt::DataAsset,
-                             public virtual IMatterProvider,
-                             public virtual IPackedRecords,
-                             public rt::ISaveCallbacks {
+class SimpleMatterProvider : public rt::DataAsset, public virtual IMatterProvider, public PackedListOwner<MatterConf> {
   RT_OBJECT(SimpleMatterProvider)
+  SimpleMatterProvider() : PackedListOwner("_matters") {}
   // Returns the first match.
   rt::Ref<MatterConf> GetInfo(const RecordText& matterId) const override;
-
-  void BeforeSave() override {}
-  void AfterLoad() override;
-  // The list stays with the asset, in binary form.
-  void MoveToPack(const std::string& key, PackEntries& pack) override;
-
- private:
-  // Empty while it is in the context.
-  std::vector<rt::Ref<MatterConf>> _matters;
-  rt::Ref<Stowbin::SceneObjectFormatting::SelfSerializeContext> _serializeCtx;
 };
 
 }  // namespace Kestrum::Nimbo::SimWorld::Matters

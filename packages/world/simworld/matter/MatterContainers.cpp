@@ -7,7 +7,6 @@
 #include "world/simworld/entity/EntitySignals.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/internal/WorldLog.h"
-#include "world/simworld/matter/MatterContainerData.h"
 #include "world/simworld/matter/MatterPresenters.h"
 
 namespace Kestrum::Nimbo::SimWorld::Matters {
@@ -22,7 +21,12 @@ RT_CLASS(MatterContainerGroupConf, RT_BASES(IAfterSectionDataDriven, ICreateEnti
 RT_CLASS(MatterContainerInfo, RT_FIELD(entityInstanceId), RT_FIELD(matterId), RT_FIELD(amount), RT_FIELD(capacity),
          RT_FIELD(containerIndex));
 RT_CLASS(EntityMatterChangedSignal, RT_FIELD(slot), RT_FIELD(type), RT_FIELD(idValue), RT_FIELD(amountValue));
-RT_CLASS(EntityMattersController, RT_BASES(EntityControllerBase, IMatterContainers));
+RT_CLASS(MatterContainerData, RT_BASES(ObservableRecord), STOWBIN_RECORD, RT_MARK(Keelmoor::SavableAttribute),
+         STOWBIN_FIELD(0, _matterId), STOWBIN_FIELD(1, _amount));
+RT_CLASS(MatterContainerSectionData, RT_BASES(ObservableRecord, IEntityDataSection), STOWBIN_RECORD,
+         STOWBIN_TAG(IEntityDataSection, 0), RT_MARK(Keelmoor::SavableAttribute),
+         STOWBIN_FIELD(0, _dataList.source).As("_dataList"));
+RT_CLASS(EntityMattersController, RT_BASES(EntityControllerBase));
 
 namespace {
 
@@ -40,10 +44,6 @@ void ChangeBoth(F first, G second) {
 }
 
 }  // namespace
-
-rt::Ref<EntityControllerBase> MatterContainerGroupConf::Create(rt::Ref<SWEntity> entity) {
-  return rt::New<EntityMattersController>(entity);
-}
 
 void MatterContainerGroupConf::AfterDataDriven(const rt::Ref<SWEntity>& entity) {
   for (const rt::Ref<MatterContainerConf>& container : OrEmpty(containers))

@@ -1,6 +1,7 @@
 #pragma once
 #include "world/simworld/automations/Automation.h"
 #include "world/simworld/entity/EntityConf.h"
+#include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/matter/MatterFilters.h"
 
 // An entity can hold matter: a cup its tea, a shaker its salt. Each of its containers has whole units of one matter at
@@ -19,7 +20,6 @@ namespace Kestrum::Nimbo::SimWorld::Matters {
 
 class EntityMattersController;
 class IMatterContainerPresenter;
-class MatterContainerData;
 
 class MatterContainerConf : public rt::Object {
   RT_OBJECT(MatterContainerConf)
@@ -47,7 +47,6 @@ class MatterContainerGroupConf : public EntityConfCreateController<EntityMatters
   // A container is named by its position here, also in saved data.
   RecordList<rt::Ref<MatterContainerConf>> containers = std::vector<rt::Ref<MatterContainerConf>>();
 
-  rt::Ref<EntityControllerBase> Create(rt::Ref<SWEntity> entity) override;
   // Gives the presenters their controllers.
   void AfterDataDriven(const rt::Ref<SWEntity>& entity) override;
 };
@@ -87,11 +86,37 @@ struct EntityMatterChangedSignal {
   int32_t amountValue = 0;  // the new amount, of a change of the amount
 };
 
+// What is saved of an entity's matter.
+class MatterContainerData : public ObservableRecord {
+  RT_OBJECT(MatterContainerData)
+  // Absent or empty in an empty container.
+  const RecordText& GetMatterId() const { return _matterId; }
+  void SetMatterId(RecordText id) { SetValue(_matterId, std::move(id), "MatterId"); }
+  int32_t GetAmount() const { return _amount; }
+  void SetAmount(int32_t amount) { SetValue(_amount, amount, "Amount"); }
+
+ private:
+  RecordText _matterId;
+  int32_t _amount = 0;
+};
+
+class MatterContainerSectionData : public ObservableRecord, public virtual IEntityDataSection {
+  RT_OBJECT(MatterContainerSectionData)
+  using List = Keelmoor::List<rt::Ref<MatterContainerData>>;
+  using DataList = Keelmoor::ObservableListSavable<rt::Ref<MatterContainerData>>;
+  // One item for each container, in their order. Returns none where the stored record has no list.
+  rt::Ref<DataList> GetDataList() { return GetCollection(_dataList); }
+  void SetDataList(rt::Ref<List> list) { SetCollection(_dataList, std::move(list)); }
+
+ private:
+  SavedCollection<DataList> _dataList{"DataList", false, rt::New<List>()};
+};
+
 // Fills and empties the containers of an entity. A change is stored, shown by the container's presenters, answered by
 // its actions and signalled, and each of these may change a container again or destroy the entity. A fill of an empty
 // container changes the id and then the amount; who takes the last unit changes the amount and then the id. Amounts are
 // expected to be positive. There is nothing to fill or to take at an index without a container.
-class EntityMattersController : public EntityControllerBase, public virtual IMatterContainers {
+class EntityMattersController : public EntityControllerBase {
   RT_OBJECT(EntityMattersController)
   // Takes up the saved content, or begins with empty containers where there is none for just these containers.
   // NullReferenceException for an entity without containers or without data.
@@ -99,9 +124,9 @@ class EntityMattersController : public EntityControllerBase, public virtual IMat
   // Has the presenters show what was saved.
   void OnCompletelyInitialized() override;
 
-  int32_t GetContainersCount() const override { return static_cast<int32_t>(_combinedInfoList.size()); }
-  RecordText GetMatterId(int32_t containerIndex) const override { return GetInfo(containerIndex).matterId; }
+  int32_t GetContainersCount() const { return static_cast<int32_t>(_combinedInfoList.size()); }
   MatterContainerInfo GetInfo(int32_t containerIndex) const;
+  RecordText GetMatterId(int32_t containerIndex) const { return GetInfo(containerIndex).matterId; }
 
   // With `fullAmountFill`, either all of it goes in or nothing; but what takes another matter's place may be less.
   // NullReferenceException for a container without a filter.

@@ -9,7 +9,6 @@
 namespace Kestrum::Nimbo::SimWorld::Matters {
 
 RT_CLASS(IMatterProvider);
-RT_CLASS(IMatterContainers);
 RT_CLASS(IMatterFilterRule, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
 RT_CLASS(MatterFilterConf, STOWBIN_RECORD, STOWBIN_FIELD(0, rules).With(Stowbin::Array), STOWBIN_FIELD(1, mode),
          STOWBIN_FIELD(2, invertResult));

@@ -16,14 +16,6 @@ class IMatterProvider : public virtual rt::Interface {
   virtual rt::Ref<MatterConf> GetInfo(const RecordText& matterId) const = 0;
 };
 
-// The controller of an entity that holds matter.
-class IMatterContainers : public virtual rt::Interface {
-  RT_INTERFACE(IMatterContainers)
-  virtual int32_t GetContainersCount() const = 0;
-  // Returns the id of what the container holds: missing or empty for an empty one.
-  virtual RecordText GetMatterId(int32_t containerIndex) const = 0;
-};
-
 // A union, to which games can add rules of their own.
 class IMatterFilterRule : public virtual rt::Interface {
   RT_INTERFACE(IMatterFilterRule)

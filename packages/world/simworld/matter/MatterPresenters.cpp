@@ -14,9 +14,8 @@ RT_CLASS(IMatterContainerPresenter, RT_BASES(ICreateEntityControllerAndMap),
          RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute), RT_MARK(rt::Serializable));
 RT_CLASS(EntityMatterPresenterControllerBase, RT_BASES(EntityControllerBase));
 RT_CLASS(ChangeAppearanceBBVariablePresenterController, RT_BASES(EntityMatterPresenterControllerBase));
-RT_CLASS(ChangeAppearanceBBVariablePresenter, RT_BASES(IMatterContainerPresenter, rt::ISaveCallbacks), STOWBIN_RECORD,
-         STOWBIN_TAG(IMatterContainerPresenter, 0), STOWBIN_FIELD(0, _storedColor), STOWBIN_FIELD(1, _storedTexture),
-         RT_FIELD(colorVariable).With(rt::Serialized).With(rt::ByReference),
+RT_CLASS(ChangeAppearanceBBVariablePresenter, RT_BASES(IMatterContainerPresenter), STOWBIN_RECORD,
+         STOWBIN_TAG(IMatterContainerPresenter, 0), RT_FIELD(colorVariable).With(rt::Serialized).With(rt::ByReference),
          RT_FIELD(texVariable).With(rt::Serialized).With(rt::ByReference));
 RT_CLASS(SyncWithPropertyPresenterController, RT_BASES(EntityMatterPresenterControllerBase));
 RT_CLASS(SyncWithPropertyPresenter, RT_BASES(IMatterContainerPresenter), STOWBIN_RECORD,
@@ -50,16 +49,6 @@ void WriteProperty(const rt::Ref<SWEntity>& entity, const RecordText& name, cons
 
 }  // namespace
 
-void ChangeAppearanceBBVariablePresenter::AfterLoad() {
-  if (colorVariable) _storedColor = StoredVariable::Of(colorVariable);
-  if (texVariable) _storedTexture = StoredVariable::Of(texVariable);
-}
-
-void ChangeAppearanceBBVariablePresenter::ReadStored() {
-  if (!colorVariable) colorVariable = rt::Cast<::Quillfox::ColorRef>(_storedColor.Read());
-  if (!texVariable) texVariable = rt::Cast<::Quillfox::ObjectRef>(_storedTexture.Read());
-}
-
 void ChangeAppearanceBBVariablePresenterController::Update(const rt::Ref<IMatterContainerPresenter>& presenter,
                                                            const MatterContainerInfo& info) {
   auto conf = Expect<ChangeAppearanceBBVariablePresenter>(presenter);
@@ -68,7 +57,6 @@ void ChangeAppearanceBBVariablePresenterController::Update(const rt::Ref<IMatter
   if (!matter) return GetWorldLogger()->Error(entity, "找不到id为：{0}的Matter", OrEmpty(info.matterId));
   auto appearance = matter->GetSection<MatterAppearance>();
   if (!appearance) return GetWorldLogger()->Error(entity, "id为：{0}的Matter没有外观配置数据", OrEmpty(info.matterId));
-  conf->ReadStored();
   switch (appearance->type) {
     case MatterAppearance::Type::Texture:
       return Write<rt::Ref<rt::EngineObject>>(entity, conf->texVariable, "texVariable", appearance->texture);

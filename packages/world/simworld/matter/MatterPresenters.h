@@ -1,6 +1,6 @@
 #pragma once
 #include "scripting/quilox/variables/VariableRef.h"
-#include "world/simworld/StoredVariable.h"
+#include "scripting/quilox/variables/VariableReferenceBase.h"
 #include "world/simworld/matter/MatterContainers.h"
 
 // What a container's content changes in the look and the properties of its entity.
@@ -25,9 +25,6 @@ class MatterContainerPresenterBase : public CreateEntityControllerBase<TControll
  public:
   RT_LOCAL_OBJECT(MatterContainerPresenterBase, CreateEntityControllerBase<TController>, IMatterContainerPresenter)
   const rt::Type& GetBaseControllerType() const override { return EntityMatterPresenterControllerBase::StaticType(); }
-  rt::Ref<EntityControllerBase> Create(rt::Ref<SWEntity> entity) override {
-    return rt::New<TController>(std::move(entity));
-  }
 };
 
 class ChangeAppearanceBBVariablePresenterController : public EntityMatterPresenterControllerBase {
@@ -38,21 +35,11 @@ class ChangeAppearanceBBVariablePresenterController : public EntityMatterPresent
 
 // Writes the matter's colour or texture to a variable. An emptied container leaves the last one.
 class ChangeAppearanceBBVariablePresenter
-    : public MatterContainerPresenterBase<ChangeAppearanceBBVariablePresenterController>,
-      public rt::ISaveCallbacks {
+    : public MatterContainerPresenterBase<ChangeAppearanceBBVariablePresenterController> {
   RT_OBJECT(ChangeAppearanceBBVariablePresenter)
-  // Both may be absent.
+  // Both may be absent. They have no binary form, so an entity that has them is shipped as text.
   rt::Ref<::Quillfox::ColorRef> colorVariable;
   rt::Ref<::Quillfox::ObjectRef> texVariable;
-
-  void BeforeSave() override {}
-  // Also makes the variables ready for a data pack.
-  void AfterLoad() override;
-  // Makes the variables of a presenter that comes from a data pack.
-  void ReadStored();
-
- private:
-  StoredVariable _storedColor, _storedTexture;
 };
 
 class SyncWithPropertyPresenterController : public EntityMatterPresenterControllerBase {

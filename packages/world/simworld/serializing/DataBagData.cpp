@@ -4,7 +4,7 @@
 #include "engine/math/Random.h"
 #include "saving/stowbin-hybrid/Marks.h"
 #include "scripting/quilox/core/Util.h"
-#include "world/simworld/entity/EntityPersistenceConf.h"
+#include "world/simworld/entity/EntityConf.h"
 
 namespace Kestrum::Nimbo::SimWorld {
 

@@ -4,7 +4,7 @@
 #include "engine/core/Log.h"
 #include "engine/tasks/Time.h"
 #include "world/simworld/SimWorldMan.h"
-#include "world/simworld/entity/EntityPersistenceConf.h"
+#include "world/simworld/entity/EntityConf.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/serializing/EntityPersistenceController.h"
 #include "world/simworld/time-zone/TimeZoneMan.h"

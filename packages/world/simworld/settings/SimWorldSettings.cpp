@@ -6,14 +6,13 @@
 #include "engine/core/StateReset.h"
 #include "foundation/plainkit/Logger.h"
 #include "saving/stowbin-hybrid/Marks.h"
-#include "world/simworld/internal/PackedList.h"
 
 namespace Kestrum::Nimbo::SimWorld::Settings {
 
 RT_CLASS(ISettingsSection, RT_MARK(Stowbin::Hybrid::UnloadableUnionAttribute));
 RT_CLASS(IRequireSetup);
 RT_CLASS(SimWorldSettings, RT_BASES(rt::DataAsset, IPackedRecords, rt::ISaveCallbacks),
-         RT_FIELD(_sections).Hidden().With(rt::Serialized).With(rt::ByReference),
+         RT_FIELD(_records).As("_sections").Hidden().With(rt::Serialized).With(rt::ByReference),
          RT_FIELD(_serializeCtx).Hidden().With(rt::Serialized).With(rt::ByReference));
 
 namespace {
@@ -63,7 +62,7 @@ void SimWorldSettings::Load(rt::Ref<SimWorldSettings> settings) {
   Unload();
   current = settings;
   if (settings) {
-    for (const auto& section : std::vector(settings->_sections)) SetUp(section);
+    for (const auto& section : std::vector(settings->_records)) SetUp(section);
   }
   Raise();
 }
@@ -84,7 +83,7 @@ void SimWorldSettings::Raise() {
 }
 
 rt::Ref<ISettingsSection> SimWorldSettings::GetSection(const rt::Type& type) const {
-  for (const auto& section : _sections)
+  for (const auto& section : _records)
     if (section && section->AsObject().GetType().IsSubclassOf(type)) return section;
   return nullptr;
 }
@@ -98,11 +97,6 @@ rt::Ref<ISettingsSection> SimWorldSettings::GetCurrentSection(const rt::Type& ty
     SetUp(section);
   }
   return currentSections[&type] = section;
-}
-
-void SimWorldSettings::AfterLoad() { PackedList::Unpack(*this, _serializeCtx, _sections, "_sections"); }
-void SimWorldSettings::MoveToPack(const std::string&, PackEntries&) {
-  PackedList::Pack(*this, _serializeCtx, _sections, "_sections");
 }
 
 }  // namespace Kestrum::Nimbo::SimWorld::Settings

@@ -29,8 +29,9 @@ class IRequireSetup : public virtual rt::Interface {
 //
 //   SimWorldSettings::Load(settings);          // a game does this; the world's end unloads them
 //   float distance = PhysicsSettings::GetCurrent()->maxRaycastDistance;
-class SimWorldSettings : public rt::DataAsset, public virtual IPackedRecords, public rt::ISaveCallbacks {
+class SimWorldSettings : public rt::DataAsset, public PackedListOwner<ISettingsSection> {
   RT_OBJECT(SimWorldSettings)
+  SimWorldSettings() : PackedListOwner("_sections") {}
   // Returns an empty one, which is then in force, where there is none.
   static rt::Ref<SimWorldSettings> GetCurrent();
   // Ends the current settings and puts these in force. What a section throws is logged.
@@ -45,22 +46,13 @@ class SimWorldSettings : public rt::DataAsset, public virtual IPackedRecords, pu
   rt::Ref<T> GetSection() const {
     return rt::Cast<T>(GetSection(T::StaticType()));
   }
-  void AddSection(rt::Ref<ISettingsSection> section) { _sections.push_back(std::move(section)); }
+  void AddSection(rt::Ref<ISettingsSection> section) { _records.push_back(std::move(section)); }
 
   // Returns the section that is in force for a type. Where the settings have none, it is a new one, made by `make`.
   static rt::Ref<ISettingsSection> GetCurrentSection(const rt::Type& type, rt::Ref<ISettingsSection> (*make)());
 
-  void BeforeSave() override {}
-  void AfterLoad() override;
-  // The list stays with the asset, in binary form.
-  void MoveToPack(const std::string& key, PackEntries& pack) override;
-
  private:
   static void Raise();
-
-  // Empty while it is in the context.
-  std::vector<rt::Ref<ISettingsSection>> _sections;
-  rt::Ref<Stowbin::SceneObjectFormatting::SelfSerializeContext> _serializeCtx;
 };
 
 // The base of sections that code asks for by their class.
@@ -70,8 +62,8 @@ class SettingsSectionBase : public rt::Object, public virtual ISettingsSection {
   RT_LOCAL_OBJECT(SettingsSectionBase, ISettingsSection)
   // Never none: settings without such a section get one with its default values.
   static rt::Ref<T> GetCurrent() {
-    return rt::Cast<T>(SimWorldSettings::GetCurrentSection(
-        T::StaticType(), []() -> rt::Ref<ISettingsSection> { return rt::New<T>(); }));
+    return rt::Cast<T>(SimWorldSettings::GetCurrentSection(T::StaticType(),
+                                                           []() -> rt::Ref<ISettingsSection> { return rt::New<T>(); }));
   }
 };
 

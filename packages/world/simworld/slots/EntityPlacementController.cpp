@@ -5,9 +5,9 @@
 #include "world/simworld/drag/LifeLikeRigidbody.h"
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityRegistry.h"
-#include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntityStates.h"
+#include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/controllers/EntityTransformController.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/internal/EntityMoves.h"
@@ -21,10 +21,6 @@ RT_CLASS(EntityPlacementController, RT_BASES(EntityControllerBase));
 namespace {
 
 Plainkit::Logger& Log() { return *SimWorldMan::GetLogger(); }
-
-rt::Ref<SlotIOControllerBase> ControllerOf(const rt::Ref<SlotConf>& slot) {
-  return slot && slot->ioConf ? rt::Cast<SlotIOControllerBase>(slot->ioConf->GetController()) : nullptr;
-}
 
 // How many entities may lie in each other. The path of a record in a save has an end.
 constexpr int kHighestTower = 30;
@@ -59,7 +55,7 @@ rt::Ref<SlotConf> EntityPlacementController::FindSlot(const Entity& childEnt, co
   const auto& slots = InputSlotExtensions::GetSlots(owner);
   if (!slots) Log().Error(owner, "parentEntity:{0}不包含Slot配置", owner);
   for (const rt::Ref<SlotConf>& slot : std::vector(OrEmpty(slots))) {
-    auto controller = ControllerOf(slot);
+    auto controller = SlotIOControllerBase::Of(slot);
     // On a tray the hit means each of its places.
     if (controller && controller->IsCurrentSlot(slot->ioConf, hitInfo) &&
         CheckSlotCondition(childEnt, *slot, *controller) && HasRoom(childEnt, *slot, *controller))
@@ -112,7 +108,7 @@ bool EntityPlacementController::CheckHeight(const Entity& childEnt) const {
 
 bool EntityPlacementController::Accepts(const Entity& childEnt, const rt::Ref<SlotConf>& slot,
                                         bool checkCondition) const {
-  auto controller = ControllerOf(slot);
+  auto controller = SlotIOControllerBase::Of(slot);
   return controller && Plainkit::IsValid(childEnt) &&
          (!checkCondition || CheckSlotCondition(childEnt, *slot, *controller)) && CheckPersistenceState(childEnt) &&
          CheckIsOutside(childEnt) && CheckHeight(childEnt);
@@ -136,11 +132,14 @@ EntityPlacementController::Entity EntityPlacementController::FindEntityToPop(con
   std::vector<Entity> content = controller.GetEntities(slot.ioConf);
   auto choose = [&]() -> Entity {
     switch (slot.popper->GetPopPolicy()) {
-      case EntityPopPolicy::First: return content.empty() ? nullptr : content.front();
-      case EntityPopPolicy::Last: return content.empty() ? nullptr : content.back();
+      case EntityPopPolicy::First:
+        return content.empty() ? nullptr : content.front();
+      case EntityPopPolicy::Last:
+        return content.empty() ? nullptr : content.back();
       case EntityPopPolicy::Random:
         return content.empty() ? nullptr : content[rt::Random::Range(0, static_cast<int>(content.size()))];
-      case EntityPopPolicy::TheOnePending: return childEnt;
+      case EntityPopPolicy::TheOnePending:
+        return childEnt;
     }
     throw rt::NotSupportedException();
   };
@@ -154,7 +153,7 @@ EntityPlacementController::Entity EntityPlacementController::FindEntityToPop(con
 bool EntityPlacementController::CanAddChild(const Entity& childEnt, const rt::Ref<SlotConf>& slot,
                                             bool checkCondition) {
   if (!Accepts(childEnt, slot, checkCondition)) return false;
-  return HasRoom(childEnt, *slot, *ControllerOf(slot));
+  return HasRoom(childEnt, *slot, *SlotIOControllerBase::Of(slot));
 }
 
 bool EntityPlacementController::HasRoom(const Entity& childEnt, const SlotConf& slot,
@@ -171,7 +170,7 @@ bool EntityPlacementController::CanAddChild(const Entity& childEnt, const rt::Ra
 bool EntityPlacementController::Prepare(const Entity& childEnt, const rt::Ref<SlotConf>& slot, bool checkCondition) {
   if (!Accepts(childEnt, slot, checkCondition)) return false;
   CheckThinStage(childEnt);
-  auto controller = ControllerOf(slot);
+  auto controller = SlotIOControllerBase::Of(slot);
   if (!controller->CheckIsFull(slot->ioConf, childEnt)) return true;
   Entity leaving = FindEntityToPop(childEnt, *slot, *controller);
   // The one that is being placed has left its old slot already, and comes in addition.
@@ -189,7 +188,7 @@ bool EntityPlacementController::DirectlyAddChildBySlotIndex(const Entity& childE
                                                             ResetTransformPolicy policy, bool checkCondition) {
   rt::Ref<SlotConf> slot = GetSlot(slotIndex);
   if (!Prepare(childEnt, slot, checkCondition)) return false;
-  ControllerOf(slot)->DirectlyAddChild(slot->ioConf, childEnt, policy);
+  SlotIOControllerBase::Of(slot)->DirectlyAddChild(slot->ioConf, childEnt, policy);
   return true;
 }
 
@@ -197,7 +196,7 @@ ResultWithOptionTask<bool> EntityPlacementController::TryAddChild(const Entity& 
                                                                   const rt::Ray& ray, const rt::RayHit& hitInfo,
                                                                   bool checkCondition) {
   if (!Prepare(childEnt, slot, checkCondition)) return false;
-  return ControllerOf(slot)->TryPlaceEntity(slot->ioConf, childEnt, ray, hitInfo);
+  return SlotIOControllerBase::Of(slot)->TryPlaceEntity(slot->ioConf, childEnt, ray, hitInfo);
 }
 
 ResultWithOptionTask<rt::Ref<SlotConf>> EntityPlacementController::TryAddChild(const Entity& childEnt,
@@ -266,7 +265,7 @@ void EntityPlacementController::PutIntoOrOnto(const Entity& entity, const Entity
 
 bool EntityPlacementController::TryReject(const Entity& childEnt, const rt::Ref<SlotConf>& slot, const rt::Ray& ray,
                                           const rt::RayHit& hitInfo) {
-  auto controller = ControllerOf(slot);
+  auto controller = SlotIOControllerBase::Of(slot);
   if (!controller) return false;
   rt::Ref<EntityFilterConf> filter = slot->ioConf->GetRejectFilter();
   rt::Ref<IEntityCondition> condition = slot->ioConf->GetRejectCondition();
@@ -281,7 +280,7 @@ rt::Ref<SlotConf> EntityPlacementController::TryReject(const Entity& childEnt, c
   const auto& slots = InputSlotExtensions::GetSlots(owner);
   if (!slots) Log().Error(owner, "parentEntity:{0}不包含Slot配置", owner);
   for (const rt::Ref<SlotConf>& slot : std::vector(OrEmpty(slots))) {
-    auto controller = ControllerOf(slot);
+    auto controller = SlotIOControllerBase::Of(slot);
     if (controller && controller->IsCurrentSlot(slot->ioConf, hitInfo) && TryReject(childEnt, slot, ray, hitInfo))
       return slot;
   }
@@ -296,7 +295,7 @@ bool EntityPlacementController::CanRemoveFromParent(const Entity& ent) {
   Entity parent = SimWorldMan::GetEntityRegistry()->GetEntity(place.parentId);
   if (!Plainkit::IsValid(parent) || place.parentData.ChildKind == EntityChildKind::HardLink) return false;
   rt::Ref<SlotConf> slot = InputSlotExtensions::GetSlotData(parent, place.parentData.SlotIndex);
-  auto controller = ControllerOf(slot);
+  auto controller = SlotIOControllerBase::Of(slot);
   return controller && controller->CanRemoveChild(slot->ioConf, ent);
 }
 
@@ -322,12 +321,13 @@ bool EntityPlacementController::OperationalRemoveFromParent(const Entity& ent, b
   };
   rt::Ref<SlotConf> slot = InputSlotExtensions::GetSlotData(parent, link.SlotIndex);
   if (!slot) return refuse("无法获取父实体的Slot配置");
-  auto controller = ControllerOf(slot);
+  auto controller = SlotIOControllerBase::Of(slot);
   if (!controller) return refuse("无法获取父实体Slot配置对应的Controller");
   // Asked before the popper throws an entity that has to stay.
   if (!controller->CanRemoveChild(slot->ioConf, ent)) return refuse("父实体拒绝了本次RemoveFromParent操作");
   if (!noPopEffect && slot->popper)
-    if (auto popper = rt::Cast<EntityPopperControllerBase>(slot->popper->GetController())) popper->Pop(slot->popper, ent);
+    if (auto popper = rt::Cast<EntityPopperControllerBase>(slot->popper->GetController()))
+      popper->Pop(slot->popper, ent);
   if (!controller->TryRemoveChild(slot->ioConf, ent)) return refuse("父实体拒绝了本次RemoveFromParent操作");
   removedFromParent = true;
   return true;

@@ -31,24 +31,20 @@ class EntityPopperControllerBase : public EntityControllerBase {
 };
 
 template <class TController>
-class EntityPopperConfBase : public rt::Object, public virtual IEntityPopperConf {
+class EntityPopperConfBase : public rt::Object,
+                             public virtual IEntityPopperConf,
+                             public ICreateEntityControllerOf<TController> {
  public:
   EntityPopPolicy popPolicy = EntityPopPolicy::First;
 
   EntityPopPolicy GetPopPolicy() const override { return popPolicy; }
-  const rt::Type& GetControllerType() const override { return TController::StaticType(); }
-  rt::Ref<EntityControllerBase> Create(rt::Ref<SWEntity> entity) override { return rt::New<TController>(entity); }
-  rt::Ref<EntityControllerBase> GetController() const override { return _ctrl.Lock(); }
   // ArgumentNullException for none, and for a controller of another class.
   void SetController(rt::Ref<EntityControllerBase> controller) override {
     rt::Ref<TController> typed = rt::Cast<TController>(controller);
     if (typed.IsNull()) throw rt::ArgumentNullException("controller");
-    _ctrl = typed;
+    this->_controller = typed;
   }
   RT_TEMPLATE_OBJECT(EntityPopperConfBase, RT_BASES(IEntityPopperConf), STOWBIN_FIELD(0, popPolicy))
-
- private:
-  rt::WeakRef<TController> _ctrl;
 };
 
 // Puts the child at a point and gives it a push.

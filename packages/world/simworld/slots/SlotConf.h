@@ -5,7 +5,8 @@
 #include "world/simworld/automations/EntityFilters.h"
 #include "world/simworld/entity/EntityConf.h"
 
-// The slots of an entity: the places where other entities sit as its children. A basket holds fruit, a pot its contents.
+// The slots of an entity: the places where other entities sit as its children. A basket holds fruit, a pot its
+// contents.
 namespace Kestrum::Nimbo::SimWorld::Slots {
 
 // How children get into a slot and out of it, and who counts as its content. The record's controller does the work. A
@@ -53,9 +54,6 @@ class SlotIOConfBase : public CreateEntityControllerBase<TController>, public vi
   rt::Ref<IEntityCondition> GetDettachCondition() const override { return _dettachCondition; }
   rt::Ref<EntityFilterConf> GetRejectFilter() const override { return _rejectFilter; }
   rt::Ref<IEntityCondition> GetRejectCondition() const override { return _rejectCondition; }
-  rt::Ref<EntityControllerBase> Create(rt::Ref<SWEntity> entity) override {
-    return rt::New<TController>(std::move(entity));
-  }
 
   ResetTransformPolicy _resetTransformOnPlaced = ResetTransformPolicy::All;
   RecordText _stateOnPlaced = "Parented";

@@ -19,6 +19,20 @@ SlotIOControllerBase::SlotIOControllerBase(const rt::Ref<SWEntity>& entity) : En
   if (!GetSlots()) throw rt::InvalidOperationException("无法找到SlotGroupConf");
 }
 
+rt::Ref<SlotIOControllerBase> SlotIOControllerBase::Of(const rt::Ref<SlotConf>& slot) {
+  return slot && slot->ioConf ? rt::Cast<SlotIOControllerBase>(slot->ioConf->GetController()) : nullptr;
+}
+
+std::optional<std::vector<rt::Ref<SWEntity>>> InputSlotExtensions::FindContent(const rt::Ref<SWEntity>& ent,
+                                                                               int slotIndex) {
+  const rt::Ref<SlotConf> slot = GetSlotData(ent, slotIndex);
+  const auto controller = SlotIOControllerBase::Of(slot);
+  if (!controller) return std::nullopt;
+  std::vector<rt::Ref<SWEntity>> content = controller->GetEntities(slot->ioConf);
+  std::erase_if(content, [](const rt::Ref<SWEntity>& child) { return !child; });
+  return content;
+}
+
 const RecordList<rt::Ref<SlotConf>>& SlotIOControllerBase::GetSlots() const {
   return InputSlotExtensions::GetSlots(GetOwnerEntity());
 }
@@ -81,8 +95,8 @@ rt::Ref<RunningTask> SlotIOControllerBase::MoveToPositionAndAddChild(const Conf&
                                                                      rt::Vector3 desirePosition) {
   ResetTransformPolicy policy = conf->GetResetPolicyOnPlaced();
   LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(childEnt->GetTransform());
-  auto task = EntityExtensions::GotoPosition(childEnt, desirePosition, 0.15f,
-                                             Has(policy, ResetTransformPolicy::Position));
+  auto task =
+      EntityExtensions::GotoPosition(childEnt, desirePosition, 0.15f, Has(policy, ResetTransformPolicy::Position));
   std::erase_if(_arrivals, [](const Arrival& arrival) { return arrival.task->GetIsFinished(); });
   _arrivals.push_back({conf.Get(), task});
   task->AddFinishCallback(
@@ -119,9 +133,7 @@ void SlotIOControllerBase::OnRemoveChildWithTransform(const rt::Ref<ISlotIOConfT
 void SlotIOControllerBase::OnAddChildNoTransform(const Conf&, const Entity&, ResetTransformPolicy) {
   throw rt::NotImplementedException();
 }
-void SlotIOControllerBase::OnRemoveChildNoTransform(const Conf&, const Entity&) {
-  throw rt::NotImplementedException();
-}
+void SlotIOControllerBase::OnRemoveChildNoTransform(const Conf&, const Entity&) { throw rt::NotImplementedException(); }
 
 void SlotIOControllerBase::TransformSetParent(const Entity& childEnt, const rt::Ref<rt::Transform>& parent,
                                               ResetTransformPolicy resetPolicy) {

@@ -13,6 +13,9 @@ class SlotIOControllerBase : public EntityControllerBase {
   using Conf = rt::Ref<ISlotIOConf>;
   using Entity = rt::Ref<SWEntity>;
 
+  // Returns the controller of a slot, or none.
+  static rt::Ref<SlotIOControllerBase> Of(const rt::Ref<SlotConf>& slot);
+
   // A read-only slot takes no drops. What is put into it or taken out keeps its transform and state.
   virtual bool IsReadOnly(const Conf& conf) = 0;
   // Returns the slot's content. A kind may list an absent entity.
@@ -92,5 +95,11 @@ class SlotIOControllerBase : public EntityControllerBase {
   };
   std::vector<Arrival> _arrivals;
 };
+
+namespace InputSlotExtensions {
+// Returns the entities in that slot, in its own order; none where the entity has no such slot, which is logged, or the
+// slot has no controller.
+std::optional<std::vector<rt::Ref<SWEntity>>> FindContent(const rt::Ref<SWEntity>& ent, int slotIndex);
+}  // namespace InputSlotExtensions
 
 }  // namespace Kestrum::Nimbo::SimWorld::Slots

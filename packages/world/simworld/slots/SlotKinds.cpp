@@ -1,6 +1,7 @@
 #include "world/simworld/slots/SlotKinds.h"
 
 #include "world/simworld/SimWorldMan.h"
+#include "world/simworld/drag/DragHoverDetection.h"
 #include "world/simworld/drag/LifeLikeRigidbody.h"
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityRegistry.h"
@@ -8,8 +9,6 @@
 #include "world/simworld/entity/controllers/EntityTransformController.h"
 
 namespace Kestrum::Nimbo::SimWorld {
-
-RT_CLASS(HoveringEntitySource, RT_BASES(EntityControllerBase));
 
 #define CONTROLLER(Name) RT_CLASS(Slots::Name, RT_BASES(Slots::SlotIOControllerBase))
 CONTROLLER(BasicSlotIOController);
@@ -65,10 +64,14 @@ bool IsSlotCollider(const rt::Ref<rt::Collider>& hit, const rt::Ref<rt::Collider
 
 rt::Vector3 GetDir(const StackingSlotIOConf& conf, const rt::Ref<rt::Transform>& frame) {
   switch (conf.stackDirection) {
-    case Direction::X: return frame->GetRight();
-    case Direction::Y: return frame->GetUp();
-    case Direction::Z: return frame->GetForward();
-    case Direction::Custom: return conf.customStackDirection;
+    case Direction::X:
+      return frame->GetRight();
+    case Direction::Y:
+      return frame->GetUp();
+    case Direction::Z:
+      return frame->GetForward();
+    case Direction::Custom:
+      return conf.customStackDirection;
   }
   throw rt::NotSupportedException();
 }
@@ -174,7 +177,7 @@ void StackingSlotIOController::OnRemoveChildWithTransform(const rt::Ref<ISlotIOC
 // ---- The read-only kinds
 
 std::vector<SlotIOControllerBase::Entity> HoveringEntityIOController::GetEntities(const Conf& conf) {
-  auto source = GetOwnerEntity()->GetController<HoveringEntitySource>();
+  auto source = GetOwnerEntity()->GetController<DragHoverDetectionController>();
   if (!source) throw rt::NullReferenceException("无法找到DragHoverDetectionController");
   uint32_t id = source->GetHoveringInstanceId();
   rt::Ref<SWEntity> entity = id ? SimWorldMan::GetEntityRegistry()->GetEntity(id) : nullptr;
@@ -186,12 +189,6 @@ std::vector<SlotIOControllerBase::Entity> HoveringEntityIOController::GetEntitie
 ResultWithOptionTask<bool> SelfSlotIOController::TryPlaceEntity(const Conf&, const Entity&, const rt::Ray&,
                                                                 const rt::RayHit&) {
   throw rt::NotSupportedException();
-}
-
-void SelfSlotIOConf::SetController(rt::Ref<EntityControllerBase> controller) {
-  auto typed = rt::Cast<SelfSlotIOController>(controller);
-  if (!controller.IsNull() && typed.IsNull()) throw rt::NotSupportedException("ctrl");
-  _controller = typed;
 }
 
 }  // namespace Kestrum::Nimbo::SimWorld::Slots

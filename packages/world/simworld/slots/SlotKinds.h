@@ -2,19 +2,6 @@
 #include "world/simworld/slots/SlotIOControllerBase.h"
 
 // The simple kinds of slots. The others are in BoundsAreaSlot.h and TriggerSlot.h.
-namespace Kestrum::Nimbo::SimWorld {
-
-// The part of hover detection that slots need: which entity the owner is being dragged over. 0 is none.
-class HoveringEntitySource : public EntityControllerBase {
-  RT_OBJECT(HoveringEntitySource)
-  virtual uint32_t GetHoveringInstanceId() const = 0;
-
- protected:
-  using EntityControllerBase::EntityControllerBase;
-};
-
-}  // namespace Kestrum::Nimbo::SimWorld
-
 namespace Kestrum::Nimbo::SimWorld::Slots {
 
 // Children gather at one point.
@@ -117,7 +104,9 @@ class SelfSlotIOController : public SlotIOControllerBase {
                                             const rt::RayHit& hitInfo) override;
 };
 
-class SelfSlotIOConf : public rt::Object, public virtual ISlotIOConf {
+class SelfSlotIOConf : public rt::Object,
+                       public virtual ISlotIOConf,
+                       public ICreateEntityControllerOf<SelfSlotIOController> {
   RT_OBJECT(SelfSlotIOConf)
   ResetTransformPolicy GetResetPolicyOnPlaced() const override { return ResetTransformPolicy::None; }
   RecordText GetStateOnPlaced() const override { return "Settle"; }
@@ -128,17 +117,6 @@ class SelfSlotIOConf : public rt::Object, public virtual ISlotIOConf {
   rt::Ref<IEntityCondition> GetDettachCondition() const override { return nullptr; }
   rt::Ref<EntityFilterConf> GetRejectFilter() const override { return nullptr; }
   rt::Ref<IEntityCondition> GetRejectCondition() const override { return nullptr; }
-
-  const rt::Type& GetControllerType() const override { return SelfSlotIOController::StaticType(); }
-  rt::Ref<EntityControllerBase> Create(rt::Ref<SWEntity> entity) override {
-    return rt::New<SelfSlotIOController>(entity);
-  }
-  rt::Ref<EntityControllerBase> GetController() const override { return _controller.Lock(); }
-  // NotSupportedException for a controller of another class.
-  void SetController(rt::Ref<EntityControllerBase> controller) override;
-
- private:
-  rt::WeakRef<SelfSlotIOController> _controller;
 };
 
 }  // namespace Kestrum::Nimbo::SimWorld::Slots

@@ -32,8 +32,6 @@ RT_CLASS(SimWorldStage,
          RT_FIELD(_persistenceMethod).Hidden().With(rt::Serialized),
          RT_FIELD(_stageConfs).Hidden().With(rt::ByReference), RT_FIELD(_serializeCtx).Hidden().With(rt::ByReference));
 
-namespace Fields = Stowbin::SceneObjectFormatting;
-
 rt::Ref<EntityGroup> SimWorldStage::GetEntities() const {
   return StageEntitiesProcessor::GetInstance()->GetGroup(_stageName);
 }
@@ -63,7 +61,7 @@ void SimWorldStage::OnCreated() {
   const rt::Ref<StageRegistry> stages = SimWorldMan::GetStageRegistry();
   // Before anything is opened: two stages must not share one save.
   if (stages->GetStage(_stageName)) throw rt::ArgumentException("Stage with name " + _stageName + " already exists.");
-  if (_stageConfs.empty() && _serializeCtx) ReadPackedRecords();
+  if (_stageConfs.empty() && _serializeCtx) ReadRecords();
   for (const rt::Ref<IStageModuleConf>& conf : std::vector(_stageConfs)) DataDriven::Analyze(rt::Ref(this), conf);
   OpenSerializer();
   stages->RegisterStage(this, _setAsActive);
@@ -148,38 +146,14 @@ void SimWorldStage::OnDestroyed() {
   if (isCurrent) stages->UnregisterStage(this);
 }
 
-std::string SimWorldStage::GetKey() const { return _serializeCtx ? _serializeCtx->GetKey() : ""; }
-
-void SimWorldStage::UpdateKey(const std::string& baseKey) {
-  if (!_serializeCtx) _serializeCtx = rt::New<Fields::LibrarySerializeContext>();
-  _serializeCtx->SetKey(baseKey);
-}
-
-rt::Ref<Fields::IStowbinDataLibrary> SimWorldStage::GetLibrary() {
-  Fields::SerializationHelper::GetStowbinLibraryByName(_dataLib, kDataPackLibrary);
-  return _dataLib;
-}
-
 void SimWorldStage::MoveToPack(const std::string& key, PackEntries& pack) {
   UpdateKey(key);
-  _serializeCtx->BeforeSerialize(
-      *this, [](Fields::SerializeContextBase& context, SimWorldStage& stage, Stowbin::SerializerOptions& options) {
-        context.SerializeField(stage._stageConfs, "_stageConfs", options);
-      });
-  pack[key] = _serializeCtx->GetDataMap();
+  WriteRecords(key, pack);
   _stageConfs.clear();
 }
 
 void SimWorldStage::AfterLoad() {
-  if (_stageConfs.empty() && _serializeCtx && Fields::StowbinDataLibraryMan::GetLibrary(kDataPackLibrary))
-    ReadPackedRecords();
-}
-
-void SimWorldStage::ReadPackedRecords() {
-  _serializeCtx->AfterDeserialize(
-      *this, [](Fields::SerializeContextBase& context, SimWorldStage& stage, Stowbin::SerializerOptions& options) {
-        context.DeserializeField(stage._stageConfs, "_stageConfs", options);
-      });
+  if (_stageConfs.empty() && CanReadRecords()) ReadRecords();
 }
 
 }  // namespace Kestrum::Nimbo::SimWorld

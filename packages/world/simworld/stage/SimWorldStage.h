@@ -64,10 +64,7 @@ enum class StageState : int32_t { Loded = 0, BeforeUnload = 1, Pause = 2, UnPaus
 RT_ENUM(StageState, Loded, BeforeUnload, Pause, UnPause)
 
 // A place that holds entities and remembers them: a component on an object of a scene.
-class SimWorldStage : public rt::Behaviour,
-                      public virtual IPackedRecords,
-                      public rt::ISaveCallbacks,
-                      public Stowbin::SceneObjectFormatting::ILibraryStowbinable {
+class SimWorldStage : public rt::Behaviour, public PackedOwner<SimWorldStage> {
   RT_OBJECT(SimWorldStage)
   const std::string& GetStageName() const { return _stageName; }
   // Keeps no entities.
@@ -96,13 +93,9 @@ class SimWorldStage : public rt::Behaviour,
     RegisterModuleAs(T::StaticType(), module);
   }
 
-  void BeforeSave() override {}
   // Fetches records that were left in the data pack.
   void AfterLoad() override;
   void MoveToPack(const std::string& key, PackEntries& pack) override;
-  std::string GetKey() const override;
-  void UpdateKey(const std::string& baseKey) override;
-  rt::Ref<Stowbin::SceneObjectFormatting::IStowbinDataLibrary> GetLibrary() override;
 
  protected:
   void OnCreated() override;
@@ -110,8 +103,12 @@ class SimWorldStage : public rt::Behaviour,
   void OnDestroyed() override;
 
  private:
+  friend class PackedOwner<SimWorldStage>;
   void RegisterModuleAs(const rt::Type& type, rt::Ref<IStageModule> module);
-  void ReadPackedRecords();
+  template <class F>
+  void ForEachRecord(F visit) {
+    visit(_stageConfs, "_stageConfs");
+  }
   void OpenSerializer();
   // Has what is recorded in an entity that is not here come to the stage.
   void BringOut(EntityChildData& link);
@@ -127,8 +124,6 @@ class SimWorldStage : public rt::Behaviour,
   bool _isRegistered = false;
   rt::OrderedMap<const rt::Type*, rt::Ref<IStageModule>> _modules;
   rt::Ref<IStageSerializer> _serializer;
-  rt::Ref<Stowbin::SceneObjectFormatting::LibrarySerializeContext> _serializeCtx;
-  rt::Ref<Stowbin::SceneObjectFormatting::IStowbinDataLibrary> _dataLib;
 };
 
 // Marks an object in authored content.

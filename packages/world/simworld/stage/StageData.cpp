@@ -2,28 +2,14 @@
 
 #include <unordered_set>
 
+#include "world/simworld/SimWorldUtil.h"
+
 namespace Kestrum::Nimbo::SimWorld {
 
+RT_CLASS(InstanceIdConverter);
 RT_CLASS(StageData, RT_BASES(ObservableRecord, Keelmoor::DefaultImpl::SerializeRoot), STOWBIN_RECORD,
          RT_MARK(Keelmoor::SavableAttribute), RT_MARK(Keelmoor::IsRootObject),
          STOWBIN_FIELD(0, _deletedPresetEntities.source).As("_deletedPresetEntities"));
-
-StageData::StageData()
-    : _presetEntities{"PresetEntities", true, rt::New<Links::Source>()},
-      _commonEntities{"CommonEntities", true, rt::New<Links::Source>()},
-      _deletedPresetEntities{"DeletedPresetEntities", false, rt::New<Keelmoor::List<uint32_t>>()} {}
-
-rt::Ref<StageData::Links> StageData::GetPresetEntities() { return GetCollection(_presetEntities); }
-void StageData::SetPresetEntities(rt::Ref<Links::Source> links) { SetCollection(_presetEntities, std::move(links)); }
-void StageData::TryInitPresetEntities() { TryInit(_presetEntities); }
-rt::Ref<StageData::Links> StageData::GetCommonEntities() { return GetCollection(_commonEntities); }
-void StageData::SetCommonEntities(rt::Ref<Links::Source> links) { SetCollection(_commonEntities, std::move(links)); }
-void StageData::TryInitCommonEntities() { TryInit(_commonEntities); }
-rt::Ref<StageData::IdList> StageData::GetDeletedPresetEntities() { return GetCollection(_deletedPresetEntities); }
-void StageData::SetDeletedPresetEntities(SavedCollection<IdList>::Source ids) {
-  SetCollection(_deletedPresetEntities, std::move(ids));
-}
-void StageData::TryInitDeletedPresetEntities() { TryInit(_deletedPresetEntities); }
 
 void StageData::VisitMembers(Pass& pass) {
   pass.Collection(_presetEntities);
@@ -81,5 +67,13 @@ void StageData::DropDoubledEntities() {
   }
   for (const auto& [links, id] : doubles) links->Remove(id);
 }
+
+std::string InstanceIdConverter::ConvertTo(const uint32_t& value) const {
+  // A buffer of its own: the save worker calls this too.
+  char buffer[8];
+  return std::string(SimWorldUtil::InstanceIdToSpan(value, buffer));
+}
+
+uint32_t InstanceIdConverter::ConvertFrom(std::string_view text) const { return SimWorldUtil::SpanToInstanceId(text); }
 
 }  // namespace Kestrum::Nimbo::SimWorld

@@ -1,4 +1,4 @@
-#include "world/simworld/entity/EntityPersistenceConf.h"
+#include "world/simworld/entity/EntityConf.h"
 #include "world/simworld/serializing/DataBagManProcessor.h"
 #include "world/simworld/tests/Diary.h"
 

@@ -21,6 +21,7 @@
 #include "world/simworld/entity/EntitySpawningGroup.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/settings/PhysicsSettings.h"
+#include "world/simworld/slots/SlotKinds.h"
 #include "world/simworld/tests/EntityWorld.h"
 #include "world/simworld/tests/NoteAction.h"
 #include "world/simworld/time-zone/TimeZoneMan.h"

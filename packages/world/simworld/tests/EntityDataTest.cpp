@@ -8,7 +8,6 @@
 #include "world/simworld/serializing/DataBagManProcessor.h"
 #include "world/simworld/serializing/EntityPersistenceController.h"
 #include "world/simworld/stage/InMemoryDatabase.h"
-#include "world/simworld/stage/InstanceIdConverter.h"
 #include "world/simworld/stage/StageData.h"
 
 namespace Kestrum::Nimbo::SimWorld {

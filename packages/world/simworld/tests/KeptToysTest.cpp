@@ -14,6 +14,7 @@
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/serializing/CentralSaveProcessor.h"
 #include "world/simworld/serializing/EntityPersistenceController.h"
+#include "world/simworld/slots/SlotKinds.h"
 #include "world/simworld/stage/StageRegistry.h"
 #include "world/simworld/tests/FileOperations.h"
 #include "world/simworld/tests/LivingWorld.h"

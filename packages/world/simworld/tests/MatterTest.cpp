@@ -346,21 +346,13 @@ constexpr const char* kGlass = R"(object glass
             variable: !Quillfox.ColorRef
 )";
 
-TEST_F(MatterTest, AGlassFromADataPackStillTakesTheColourOfItsContent) {
-  namespace Fields = Stowbin::SceneObjectFormatting;
+TEST_F(MatterTest, APackedGlassStillTakesTheColourOfItsContent) {
   Quillfox::VariablesConfig::RegisterBBRefSolver(New<Quillfox::BlackboardGUIRefSolver>());
   Open();
   Ref<rt::SceneObject> original = rt::SceneReader(rt::ContentText(kGlass, "glass"), nullptr).ReadObjects().at(0);
-  auto glass = original->GetComponent<SWEntity>();
-  auto context = New<Fields::SelfSerializeContext>();
-  context->BeforeSerialize(*glass, [](auto& to, SWEntity& entity, Stowbin::SerializerOptions& options) {
-    to.SerializeField(entity.entityConf, "entityConf", options);
-  });
-  glass->entityConf = nullptr;
-  context->AfterDeserialize(*glass, [](auto& from, SWEntity& entity, Stowbin::SerializerOptions& options) {
-    from.DeserializeField(entity.entityConf, "entityConf", options);
-  });
-  glass = rt::Copy(original)->GetComponent<SWEntity>();
+  PackEntries pack;
+  original->GetComponent<SWEntity>()->MoveToPack("glass", pack);
+  auto glass = rt::Copy(original)->GetComponent<SWEntity>();
   glass->TryInitialize({});
   ASSERT_TRUE(MattersOf(glass));
   EXPECT_EQ(MattersOf(glass)->TryFill(0, "milk", 1, false), 1);

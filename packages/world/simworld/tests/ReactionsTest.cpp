@@ -15,10 +15,11 @@
 #include "world/simworld/automations/EntityEventProcessor.h"
 #include "world/simworld/automations/EntityProperties.h"
 #include "world/simworld/automations/EntityReactions.h"
-#include "world/simworld/crafting/ICraftingProcessor.h"
+#include "world/simworld/crafting/EntityCraftingProcessor.h"
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntityTimers.h"
 #include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/matter/MatterContainers.h"
 #include "world/simworld/slots/SlotKinds.h"
 
 namespace Kestrum::Nimbo::SimWorld {
@@ -546,18 +547,12 @@ TEST_F(Reactions, SlotsAreAskedAndToldByTheirIndex) {
 }
 
 // Stand-ins for what only some games have.
-struct Kitchen : SingletonProcessor<Kitchen>, virtual Crafting::ICraftingProcessor {
-  RT_LOCAL_OBJECT(Kitchen, SingletonProcessor<Kitchen>, Crafting::ICraftingProcessor)
+struct Kitchen : Crafting::EntityCraftingProcessor {
+  RT_LOCAL_OBJECT(Kitchen, Crafting::EntityCraftingProcessor)
   void TryCraft(Ref<SWEntity>, const std::string& name) override { calls += "+" + name; }
   void TryCancel(Ref<SWEntity>, const std::string& name) override { calls += "-" + name; }
   void TryCancelAll(Ref<SWEntity>) override { calls += "-all"; }
   std::string calls;
-};
-struct Bowls : EntityControllerBase, virtual Matters::IMatterContainers {
-  RT_LOCAL_OBJECT(Bowls, EntityControllerBase, Matters::IMatterContainers)
-  explicit Bowls(Ref<SWEntity> entity) : EntityControllerBase(entity) {}
-  int32_t GetContainersCount() const override { return 2; }
-  RecordText GetMatterId(int32_t index) const override { return index == 0 ? "milk" : "salt"; }
 };
 struct Cellar : rt::Object, Matters::IMatterProvider {
   RT_LOCAL_OBJECT(Cellar, Matters::IMatterProvider)
@@ -596,7 +591,16 @@ TEST_F(Reactions, ReachCraftingMatterTimersAndLogicUnits) {
 
   auto cellar = New<Cellar>();
   SimWorldMan::SetInstance(Ref<Matters::IMatterProvider>(cellar));
-  lamp->RegisterController(New<Bowls>(lamp));
+  auto bowls = New<Matters::MatterContainerGroupConf>();
+  auto content = New<Matters::MatterContainerSectionData::List>();
+  for (const char* matter : {"milk", "salt"}) {
+    bowls->containers->push_back(New<Matters::MatterContainerConf>());
+    content->items.push_back(New<Matters::MatterContainerData>());
+    content->items.back()->SetMatterId(matter);
+  }
+  lamp->entityConf->AddSection(bowls);
+  lamp->GetEntityData()->GetOrCreateSection<Matters::MatterContainerSectionData>()->SetDataList(content);
+  lamp->RegisterController(New<Matters::EntityMattersController>(lamp));
   auto holds = New<MatterFilterCondition>();
   holds->filter = New<Matters::MatterFilterConf>();
   EXPECT_FALSE(holds->Check(lamp));
@@ -645,6 +649,7 @@ TEST_F(Reactions, ReachCraftingMatterTimersAndLogicUnits) {
   control->action = ControlLogicUnitActionConf::Action::Goto;
   actions.Process(lamp, control);
   EXPECT_EQ(line->at, 2);
+  EXPECT_EQ(player->calls, "run pause stop run stop pause ") << "it no longer begins by itself";
   control->useNormalizedTime = false;
   actions.Process(lamp, control);
   EXPECT_EQ(line->at, 3);

@@ -6,6 +6,7 @@
 #include "world/simworld/entity/EntitySpawningGroup.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/EntityWrapper.h"
+#include "world/simworld/slots/SlotKinds.h"
 #include "world/simworld/tests/LivingWorld.h"
 #include "world/simworld/tests/NoteAction.h"
 

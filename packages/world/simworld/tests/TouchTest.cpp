@@ -1,5 +1,6 @@
 #include "world/simworld/camera/CameraMovers.h"
 #include "world/simworld/drag/EntityTouch.h"
+#include "world/simworld/slots/SlotKinds.h"
 #include "world/simworld/slots/TriggerSlot.h"
 #include "world/simworld/tests/NoteAction.h"
 #include "world/simworld/tests/TouchedWorld.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include <cstdint>
+#include "engine/text/DateTime.h"
 
 namespace Kestrum::Nimbo::SimWorld {
 
@@ -7,11 +7,10 @@ namespace Kestrum::Nimbo::SimWorld {
 // two runs of the app hardly ever give the same ones.
 class IdGenerator {
  public:
-  IdGenerator();
   uint32_t GenerateId() { return _counter++ * 0x100002Bu; }
 
  private:
-  uint32_t _counter;
+  uint32_t _counter = static_cast<uint32_t>(rt::DateTime::UtcNow().GetTicks());
 };
 
 }  // namespace Kestrum::Nimbo::SimWorld

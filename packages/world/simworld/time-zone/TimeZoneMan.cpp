@@ -27,7 +27,7 @@ TimeZoneMan::TimeZoneMan(const rt::Ref<rt::SceneObject>& root) : _root(root) {
 
 rt::Ref<TimeZone> TimeZoneMan::GetTimeZone(const std::string& name) {
   if (const auto found = _zones.find(name); found != _zones.end()) return found->second;
-  if (std::ranges::count(TimeZoneNames::GetAvailableNames(), name) == 0) ThrowNotFound(name);
+  if (!TimeZoneNames::IsKnown(name)) ThrowNotFound(name);
   return _zones[name] = rt::New<TimeZone>(name);
 }
 

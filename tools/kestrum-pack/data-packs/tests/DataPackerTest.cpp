@@ -100,6 +100,13 @@ TEST(DataPackerTest, EntitiesFindTheirRecordsInThePackOfTheirGroup) {
                               "8: there is no class Kestrum.Nimbo.SimWorld.FlyConf"})
       expected += std::string(file) + ".template:" + field + "\n";
   EXPECT_EQ(errors, expected);
+
+  // So is a toy that could not come back from a save.
+  for (const char* file : {"content/templates/bear.template", "content/templates/own.template"}) folder.Write(file, kBear);
+  folder.Write("content/templates/dressed.template", rt::Replace(kBear, "\"bear\"", "\"baer\""));
+  EXPECT_NE(run(" 2>'" + folder / "errors" + "'"), 0);
+  EXPECT_EQ(rt::Replace(rt::File::ReadAllText(folder / "errors"), folder.GetPath(), ""),
+            "/content/templates/dressed.template:3: no list of entities has the id \"baer\" of Bear\n");
 }
 
 }  // namespace

@@ -133,7 +133,7 @@ void IRSBaseFeature::OnEnabled() {
 }
 
 void IRSBaseFeature::OnDisabled() {
-  m_Passes.clear();
+  CorvaneRenderFeature::OnDisabled();
   Core::Destroy(m_Core);
 }
 

@@ -35,7 +35,6 @@ class IRSBaseFeature : public CorvaneRenderFeature {
   const rt::Ref<rt::Shader>& GetCoreShader() const { return m_CoreShader; }
   void SetCoreShader(const rt::Ref<rt::Shader>& shader) { m_CoreShader = shader; }
 
-  const RenderPasses& GetRenderPasses() override { return m_Passes; }
   void OnSetup(CorvaneRenderContext& context) override;
   void OnClean(CorvaneRenderContext& context) override;
 
@@ -46,7 +45,6 @@ class IRSBaseFeature : public CorvaneRenderFeature {
  private:
   rt::Ref<IRSRenderPass> GetPassAt(CorvanePassEvent event);
 
-  RenderPasses m_Passes;
   rt::Ref<rt::Shader> m_CoreShader;
   rt::Ref<rt::Material> m_Core;
 };

@@ -1,13 +1,9 @@
-#include "scripting/quilox/lib/instructions/ColorInstructions.h"
-
+#include "scripting/quilox/core/Instruction.h"
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
+#include "scripting/quilox/variables/VRef.h"
 
+// Colours from other colours and from gradients.
 namespace Quillfox::Lib {
-
-RT_CLASS(IN_ColorSetValue, RT_BASES(BasicInstruction), RT_FIELD(val), OUTPUT(target));
-RT_CLASS(IN_ColorFromGradient, RT_BASES(BasicInstruction), RT_FIELD(gradient), RT_FIELD(t), OUTPUT(result));
-RT_CLASS(IN_ColorLerp, RT_BASES(BasicInstruction), RT_FIELD(method), RT_FIELD(from), RT_FIELD(to), RT_FIELD(percent),
-         OUTPUT(result));
 
 namespace {
 
@@ -33,36 +29,64 @@ rt::Color MixInOklab(rt::Color from, rt::Color to, float t) {
   return {rgb.x, rgb.y, rgb.z, 1};
 }
 
-rt::Color Mix(IN_ColorLerp::Method method, rt::Color from, rt::Color to, float t) {
-  using enum IN_ColorLerp::Method;
-  switch (method) {
-    case Classic:
-      return rt::Lerp(from, to, t);
-    case ClassicUnclamped:
-      return rt::LerpUnclamped(from, to, t);
-    case Perceptual:
-      return MixInOklab(from, to, rt::Clamp01(t));
-    case PerceptualUnclamped:
-      return MixInOklab(from, to, t);
-  }
-  throw rt::NotSupportedException();
-}
-
 }  // namespace
 
-EvalResult IN_ColorSetValue::OnEvaluate(const TimeSession&) {
-  target->SetValue(Require(val, "val"));
-  return EvalResult::Success;
-}
+class IN_ColorSetValue : public BasicInstruction {
+  RT_OBJECT(IN_ColorSetValue)
+  rt::Ref<ColorRef> val, target;
 
-EvalResult IN_ColorFromGradient::OnEvaluate(const TimeSession&) {
-  result->SetValue(Require(gradient, "gradient")->Evaluate(Require(t, "t")));
-  return EvalResult::Success;
-}
+  EvalResult OnEvaluate(const TimeSession&) override {
+    target->SetValue(Require(val, "val"));
+    return EvalResult::Success;
+  }
+};
+RT_CLASS(IN_ColorSetValue, RT_BASES(BasicInstruction), RT_FIELD(val), OUTPUT(target));
 
-EvalResult IN_ColorLerp::OnEvaluate(const TimeSession&) {
-  result->SetValue(Mix(method, Require(from, "from"), Require(to, "to"), Require(percent, "percent")));
-  return EvalResult::Success;
-}
+class IN_ColorFromGradient : public BasicInstruction {
+  RT_OBJECT(IN_ColorFromGradient)
+  rt::Ref<GradientRef> gradient;
+  rt::Ref<FloatRef> t;
+  rt::Ref<ColorRef> result;
+
+  EvalResult OnEvaluate(const TimeSession&) override {
+    result->SetValue(Require(gradient, "gradient")->Evaluate(Require(t, "t")));
+    return EvalResult::Success;
+  }
+};
+RT_CLASS(IN_ColorFromGradient, RT_BASES(BasicInstruction), RT_FIELD(gradient), RT_FIELD(t), OUTPUT(result));
+
+class IN_ColorLerp : public BasicInstruction {
+  RT_OBJECT(IN_ColorLerp)
+  // The perceptual methods mix in the Oklab space, and give an opaque colour.
+  enum class Method { Classic, ClassicUnclamped, Perceptual, PerceptualUnclamped };
+  RT_NESTED_ENUM(Method, Classic, ClassicUnclamped, Perceptual, PerceptualUnclamped)
+  Method method = Method::Classic;
+  rt::Ref<ColorRef> from, to;
+  rt::Ref<FloatRef> percent;
+  rt::Ref<ColorRef> result;
+
+  EvalResult OnEvaluate(const TimeSession&) override {
+    result->SetValue(Mix(Require(from, "from"), Require(to, "to"), Require(percent, "percent")));
+    return EvalResult::Success;
+  }
+
+ private:
+  rt::Color Mix(rt::Color from, rt::Color to, float t) const {
+    using enum Method;
+    switch (method) {
+      case Classic:
+        return rt::Lerp(from, to, t);
+      case ClassicUnclamped:
+        return rt::LerpUnclamped(from, to, t);
+      case Perceptual:
+        return MixInOklab(from, to, rt::Clamp01(t));
+      case PerceptualUnclamped:
+        return MixInOklab(from, to, t);
+    }
+    throw rt::NotSupportedException();
+  }
+};
+RT_CLASS(IN_ColorLerp, RT_BASES(BasicInstruction), RT_FIELD(method), RT_FIELD(from), RT_FIELD(to), RT_FIELD(percent),
+         OUTPUT(result));
 
 }  // namespace Quillfox::Lib

@@ -1,61 +1,35 @@
 #include "scripting/quilox/lib/instructions/EffectInstructions.h"
 
+#include "scene-tools/effects/EffectHolder.h"
+#include "scene-tools/effects/EffectPlayer.h"
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
 
 namespace Quillfox::Lib {
 
-RT_CLASS(Effect::IN_EffectBase, RT_BASES(BasicInstruction), RT_FIELD(effectPlayer),
-         RT_FIELD(effectKey).With(Effect::EffectPlayerKeySelectorAttribute));
-RT_CLASS(Effect::IN_PlayEffect, RT_BASES(IN_EffectBase));
-RT_CLASS(Effect::IN_HideEffect, RT_BASES(IN_EffectBase));
-RT_CLASS(Effect::IN_DestroyEffect, RT_BASES(IN_EffectBase));
-RT_CLASS(Effect::IN_StopEffect, RT_BASES(IN_EffectBase), RT_FIELD(withChildren), RT_FIELD(particleSystemStopBehavior));
-RT_CLASS(Effect::IN_EffectHolderOperation, RT_BASES(BasicInstruction), RT_FIELD(effectHolder), RT_FIELD(operation));
-
-RT_CLASS(IN_EffectHolderOperation, RT_BASES(BasicInstruction), RT_FIELD(effectHolder), RT_FIELD(operation));
-
 namespace {
 
 using App::Main::EffectHolder;
-using App::Main::Effects::EffectPlayer;
-using Fields::IsBound;
-using Operation = IN_EffectHolderOperation::Operation;
 
-EvalResult Operate(rt::Ref<EffectHolder> holder, Operation operation) {
-  if (!holder) return EvalResult::Failed;
-  switch (operation) {
-    case Operation::Play:
-      holder->Play();
-      break;
-    case Operation::Stop:
-      holder->Stop();
-      break;
-    case Operation::Show:
-      holder->Show();
-      break;
-    case Operation::Hide:
-      holder->Hide();
-      break;
-    default:
-      return EvalResult::Failed;
-  }
+EvalResult Operate(rt::Ref<EffectHolder> holder, int operation) {
+  // In the order of Effect::IN_EffectHolderOperation::Operation.
+  constexpr void (EffectHolder::*kCalls[])() = {&EffectHolder::Play, &EffectHolder::Stop, &EffectHolder::Show,
+                                                &EffectHolder::Hide};
+  if (!holder || size_t(operation) >= std::size(kCalls)) return EvalResult::Failed;
+  (holder.Get()->*kCalls[operation])();
   return EvalResult::Success;
 }
 
 }  // namespace
 
-EvalResult IN_EffectHolderOperation::OnEvaluate(const TimeSession&) {
-  if (!IsBound(effectHolder) || !IsBound(operation)) return EvalResult::Failed;
-  return Operate(rt::Cast<EffectHolder>(effectHolder->GetValue()), Operation(operation->GetValue()));
-}
-
 namespace Effect {
 
 const rt::Tag EffectPlayerKeySelectorAttribute{"EffectPlayerKeySelectorAttribute"};
 
+using Player = App::Main::Effects::EffectPlayer;
+
 std::optional<std::vector<std::string>> EffectPlayerProxy::GetGroupNames(const rt::Ref<rt::Component>& effectPlayer) {
-  auto player = rt::Cast<EffectPlayer>(effectPlayer);
-  if (!player || &player->GetType() != &EffectPlayer::StaticType() || !player->GetAsset()) return std::nullopt;
+  auto player = rt::Cast<Player>(effectPlayer);
+  if (!player || &player->GetType() != &Player::StaticType() || !player->GetAsset()) return std::nullopt;
   std::vector<std::string> names;
   for (const auto& group : player->GetAsset()->Groups) {
     if (group && !group->GetName().empty()) names.push_back(group->GetName());
@@ -63,38 +37,69 @@ std::optional<std::vector<std::string>> EffectPlayerProxy::GetGroupNames(const r
   return names;
 }
 
-EvalResult IN_EffectBase::OnEvaluate(const TimeSession&) {
-  auto player = rt::Cast<Player>(Fields::ValidOr(effectPlayer));
-  return player ? Execute(*player, Fields::TextOf(effectKey)) : EvalResult::Failed;
-}
+// The base of the instructions that act on one group of a player. A key that names none is no failure.
+class IN_EffectBase : public BasicInstruction {
+  RT_OBJECT(IN_EffectBase)
+  rt::Ref<ComponentRef> effectPlayer;
+  rt::Ref<StringRef> effectKey = VRef::Basic::String("");
 
-EvalResult IN_PlayEffect::Execute(Player& player, const std::string& key) {
-  player.Play(key);
-  return EvalResult::Success;
-}
+  EvalResult OnEvaluate(const TimeSession&) override {
+    auto player = rt::Cast<Player>(Fields::ValidOr(effectPlayer));
+    return player ? Execute(*player, Fields::TextOf(effectKey)) : EvalResult::Failed;
+  }
+  virtual EvalResult Execute(Player& player, const std::string& key) = 0;
+};
+RT_CLASS(IN_EffectBase, RT_BASES(BasicInstruction), RT_FIELD(effectPlayer),
+         RT_FIELD(effectKey).With(EffectPlayerKeySelectorAttribute));
 
-EvalResult IN_HideEffect::Execute(Player& player, const std::string& key) {
-  player.Hide(key);
-  return EvalResult::Success;
-}
+#define PLAYER_CALL(Call)                                                 \
+  class IN_##Call##Effect : public IN_EffectBase {                        \
+    RT_OBJECT(IN_##Call##Effect)                                          \
+    EvalResult Execute(Player& player, const std::string& key) override { \
+      player.Call(key);                                                   \
+      return EvalResult::Success;                                         \
+    }                                                                     \
+  };                                                                      \
+  RT_CLASS(IN_##Call##Effect, RT_BASES(IN_EffectBase));
+PLAYER_CALL(Play)
+PLAYER_CALL(Hide)
+PLAYER_CALL(Destroy)
 
-EvalResult IN_DestroyEffect::Execute(Player& player, const std::string& key) {
-  player.Destroy(key);
-  return EvalResult::Success;
-}
+class IN_StopEffect : public IN_EffectBase {
+  RT_OBJECT(IN_StopEffect)
+  rt::Ref<BoolRef> withChildren = VRef::Basic::Bool(true);
+  // With 1 the particles in flight finish, with 0 they are cleared.
+  rt::Ref<IntRef> particleSystemStopBehavior = VRef::Basic::Int(1);
 
-EvalResult IN_StopEffect::Execute(Player& player, const std::string& key) {
-  if (!IsBound(withChildren) || !IsBound(particleSystemStopBehavior)) return EvalResult::Failed;
-  player.Stop(key, withChildren->GetValue(), rt::ParticleStopBehavior(particleSystemStopBehavior->GetValue()));
-  return EvalResult::Success;
-}
+  EvalResult Execute(Player& player, const std::string& key) override {
+    if (!Fields::IsBound(withChildren) || !Fields::IsBound(particleSystemStopBehavior)) return EvalResult::Failed;
+    player.Stop(key, withChildren->GetValue(), rt::ParticleStopBehavior(particleSystemStopBehavior->GetValue()));
+    return EvalResult::Success;
+  }
+};
+RT_CLASS(IN_StopEffect, RT_BASES(IN_EffectBase), RT_FIELD(withChildren), RT_FIELD(particleSystemStopBehavior));
 
 void IN_EffectHolderOperation::OnBegin() {
   if (_holder.Lock()) return;
   if (rt::Ref<rt::SceneObject> object = Fields::ValidOr(effectHolder)) _holder = object->GetComponent<EffectHolder>();
 }
 
-EvalResult IN_EffectHolderOperation::OnEvaluate(const TimeSession&) { return Operate(_holder.Lock(), operation); }
+EvalResult IN_EffectHolderOperation::OnEvaluate(const TimeSession&) { return Operate(_holder.Lock(), int(operation)); }
+RT_CLASS(IN_EffectHolderOperation, RT_BASES(BasicInstruction), RT_FIELD(effectHolder), RT_FIELD(operation));
 
 }  // namespace Effect
+
+// Unlike its namesake in Effect, it takes the component itself, and the number of the operation from a variable.
+class IN_EffectHolderOperation : public BasicInstruction {
+  RT_OBJECT(IN_EffectHolderOperation)
+  rt::Ref<ComponentRef> effectHolder;
+  rt::Ref<IntRef> operation;
+
+  EvalResult OnEvaluate(const TimeSession&) override {
+    if (!Fields::IsBound(effectHolder) || !Fields::IsBound(operation)) return EvalResult::Failed;
+    return Operate(rt::Cast<EffectHolder>(effectHolder->GetValue()), operation->GetValue());
+  }
+};
+RT_CLASS(IN_EffectHolderOperation, RT_BASES(BasicInstruction), RT_FIELD(effectHolder), RT_FIELD(operation));
+
 }  // namespace Quillfox::Lib

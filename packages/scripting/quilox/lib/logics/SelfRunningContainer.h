@@ -14,22 +14,15 @@ class SelfRunningContainer : public NonStandardLogicUnitContainer {
   }
 
   void OnInitializeContent(const InitializeContext&, bool) override {}
-  void OnStarted() override {
-    // First, because what runs now may switch the object off and on.
-    _started = true;
-    GetLogicUnit()->Run();
-  }
+  void OnStarted() override { GetLogicUnit()->Run(); }
   void OnEnabled() override {
     rt::Ref<IBasicLogicUnit> unit = GetLogicUnit();
-    if (_started && ResumesFrom(unit->GetState())) unit->Run();
+    if (HasStarted() && ResumesFrom(unit->GetState())) unit->Run();
   }
   void OnDisabled() override {
     rt::Ref<IBasicLogicUnit> unit = GetLogicUnit();
     if (unit->GetState() == LogicUnitState::Running) unit->Pause();
   }
-
- private:
-  bool _started = false;
 };
 
 }  // namespace Quillfox::Lib

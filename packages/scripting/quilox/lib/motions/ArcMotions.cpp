@@ -42,9 +42,10 @@ void IN_MotionTransformParabolaMove::InitValues() {
 
 void IN_MotionTransformParabolaMove::InitFromTos() {
   const rt::Ref<rt::Transform> moved = Require(transform, "transform");
-  if (method == Method::To)
-    _originPos = _cache->Begin(moved, GetPosition(*moved, space), _timeCore.IsNewRun(), updateInitValueEverytime);
-  if (method == Method::FromTo) _originPos = GetVectorValue(from, fromTransform, "from");
+  const bool isFromTo = method == Method::FromTo;
+  const rt::Vector3 start = isFromTo ? GetVectorValue(from, fromTransform, "from") : GetPosition(*moved, space);
+  // What is thrown from where it stands is `fromTransform` itself, and must be led back to where it stood.
+  _originPos = _cache->Begin(moved, start, _timeCore.IsNewRun(), isFromTo || updateInitValueEverytime);
   _targetPos = GetVectorValue(to, toTransform, "to");
 }
 

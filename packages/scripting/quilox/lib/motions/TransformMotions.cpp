@@ -163,9 +163,8 @@ void IN_MotionTransformTo::InitValues() {
   _from = (method == Method::FromTo ? from : result)->GetValue();
   if (!_from) return;
   _fromPose = PoseOf(*_from);
-  if (method == Method::FromTo) return;
   auto takeStart = [&](MotionValueCache& cache, auto& value) {
-    value = cache.Begin(_from, value, _timeCore.IsNewRun(), updateInitValueEverytime);
+    value = cache.Begin(_from, value, _timeCore.IsNewRun(), method == Method::FromTo || updateInitValueEverytime);
   };
   takeStart(_cachePos, _fromPose.position);
   takeStart(_cacheRot, _fromPose.rotation);

@@ -74,17 +74,6 @@ T RangeRandomizer<T>::Draw() {
 #define DEFINE_RANGE(Kind, T) template class RangeRandomizer<T>;
 QUILLFOX_RANGE_KINDS(DEFINE_RANGE)
 
-void WeakInitializeContext::Set(const InitializeContext& ctx) {
-  _engineObject = ctx.EngineObject;
-  _errorCollector = ctx.ErrorCollector;
-  _name = ctx.OptionalName;
-}
-
-void IntRangeRandomizer::Initialize(const InitializeContext& ctx, bool onlyEssentials) {
-  _context.Set(ctx);
-  ValueRandomizer::Initialize(ctx, onlyEssentials);
-}
-
 int IntRangeRandomizer::Draw() { return rt::Random::Range(minInclusive->GetValue(), maxExclusive->GetValue()); }
 
 void ColorRandomizer::Initialize(const InitializeContext& ctx, bool onlyEssentials) {
@@ -96,11 +85,6 @@ rt::Color ColorHSVRandomizer::Draw() {
   rt::Vector2 h = RangeOf(hueRange), s = RangeOf(saturationRange), v = RangeOf(valueRange);
   rt::Vector2 a = RangeOf(alphaRange, {1, 1});
   return rt::RandomColorHSV(h.x, h.y, s.x, s.y, v.x, v.y, a.x, a.y);
-}
-
-void ColorRGBRandomizer::Initialize(const InitializeContext& ctx, bool onlyEssentials) {
-  _context.Set(ctx);
-  ColorRandomizer::Initialize(ctx, onlyEssentials);
 }
 
 rt::Color ColorRGBRandomizer::Draw() {

@@ -59,29 +59,13 @@ class RangeRandomizer : public ValueRandomizer<T> {
 QUILLFOX_RANGE_KINDS(QUILLFOX_RANGE_RANDOMIZER)
 #undef QUILLFOX_RANGE_RANDOMIZER
 
-// Remembers a context without keeping alive what it names, since that owns the randomizer.
-class WeakInitializeContext {
- public:
-  void Set(const InitializeContext& ctx);
-  InitializeContext Get() const { return {_engineObject.Lock(), _errorCollector.Lock(), _name}; }
-
- private:
-  rt::WeakRef<rt::EngineObject> _engineObject;
-  rt::WeakRef<IErrorCollector> _errorCollector;
-  std::optional<std::string> _name;
-};
-
 // Never draws the second bound, unless both are the same.
 class IntRangeRandomizer : public ValueRandomizer<int> {
   RT_OBJECT(IntRangeRandomizer)
   rt::Ref<IntRef> minInclusive = VRef::Basic::Int(0), maxExclusive = VRef::Basic::Int(100);
-  void Initialize(const InitializeContext& ctx, bool onlyEssentials) override;
-  // Returns the context of the last initialisation.
-  InitializeContext GetCurrentContext() const { return _context.Get(); }
 
  private:
   int Draw() override;
-  WeakInitializeContext _context;
 };
 
 // The base of the colour randomizers. A range has its lower bound in x and its upper one in y; a missing one is (0, 1),
@@ -108,13 +92,9 @@ class ColorRGBRandomizer : public ColorRandomizer {
   RT_OBJECT(ColorRGBRandomizer)
   rt::Ref<Vector2Ref> redRange = NewRange(), greenRange = NewRange(), blueRange = NewRange(),
                       alphaRange = NewRange({1, 1});
-  void Initialize(const InitializeContext& ctx, bool onlyEssentials) override;
-  // Returns the context of the last initialisation.
-  InitializeContext GetCurrentContext() const { return _context.Get(); }
 
  private:
   rt::Color Draw() override;
-  WeakInitializeContext _context;
 };
 
 class QuaternionRandomizer : public ValueRandomizer<rt::Quaternion> {

@@ -12,8 +12,8 @@ RT_CLASS(EntityPhantomConfBase, RT_BASES(IEntityConfSection), STOWBIN_FIELD(0, p
 RT_CLASS(Entity3DPhantomConf, RT_BASES(EntityPhantomConfBase, ICreateEntityControllerSimple), STOWBIN_RECORD,
          STOWBIN_TAG(IEntityConfSection, 2), STOWBIN_FIELD(1, offset));
 
-Entity3DPhantomController::Entity3DPhantomController(const rt::Ref<SWEntity>& entity, rt::Ref<Entity3DPhantomConf> conf)
-    : EntityPhantomControllerBase(entity), _conf(std::move(conf)) {}
+Entity3DPhantomController::Entity3DPhantomController(const rt::Ref<SWEntity>& entity)
+    : EntityPhantomControllerBase(entity), _conf(entity->entityConf->GetSection<Entity3DPhantomConf>()) {}
 
 rt::Ref<rt::Transform> Entity3DPhantomController::Show() {
   const rt::Ref<SWEntity> entity = GetOwnerEntity();

@@ -29,7 +29,7 @@ class Entity3DPhantomConf;
 
 class Entity3DPhantomController : public EntityPhantomControllerBase {
   RT_OBJECT(Entity3DPhantomController)
-  Entity3DPhantomController(const rt::Ref<SWEntity>& entity, rt::Ref<Entity3DPhantomConf> conf);
+  explicit Entity3DPhantomController(const rt::Ref<SWEntity>& entity);
   rt::Ref<rt::Transform> Show() override;
   void Hide() override;
 
@@ -44,9 +44,6 @@ class Entity3DPhantomConf : public EntityPhantomConfBase,
   RT_OBJECT(Entity3DPhantomConf)
   // Where the phantom stands, seen from the entity.
   rt::Vector3 offset;
-  rt::Ref<EntityControllerBase> Create(rt::Ref<SWEntity> entity) override {
-    return rt::New<Entity3DPhantomController>(entity, this);
-  }
 };
 
 }  // namespace Kestrum::Nimbo::SimWorld

@@ -3,7 +3,6 @@
 #include "saving/stowbin-hybrid/Marks.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/SimWorldUtil.h"
-#include "world/simworld/entity/EntityEventNames.h"
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntityStates.h"
@@ -21,10 +20,6 @@ RT_CLASS(TransformRegulationConf, RT_BASES(EntityConfCreateController<EntityTran
          STOWBIN_FIELD(2, pivotOffset));
 
 using ::Quillfox::SignalBus;
-
-rt::Ref<EntityControllerBase> TransformRegulationConf::Create(rt::Ref<SWEntity> entity) {
-  return rt::New<EntityTransformController>(entity);
-}
 
 EntityTransformController::EntityTransformController(const rt::Ref<SWEntity>& entity)
     : EntityControllerBase(entity),
@@ -70,7 +65,8 @@ void EntityTransformController::SaveBelowParent(const rt::Ref<SWEntity>& entity,
     return GetWorldLogger()->Error(entity, "{0}的父实体{1}不存在", entity, id);
   }
   rt::Ref<EntityChildData> link;
-  if (const auto children = parent->GetEntityData()->GetChildren()) children->TryGetValue(entity->GetInstanceId(), link);
+  if (const auto children = parent->GetEntityData()->GetChildren())
+    children->TryGetValue(entity->GetInstanceId(), link);
   if (!link) return GetWorldLogger()->Error(entity, "实体{0}不存在名为{1}的子实体", parent, entity);
   GetOrMakeTransform(*link)->SetTransform(entity->GetTransform(), true);
 }

@@ -38,7 +38,6 @@ class TransformRegulationConf : public EntityConfCreateController<EntityTransfor
 
   rt::Vector3 GetPosition(rt::Vector3 position) const { return position + pivotOffset; }
   rt::Vector3 ReverseGetPosition(rt::Vector3 position) const { return position - pivotOffset; }
-  rt::Ref<EntityControllerBase> Create(rt::Ref<SWEntity> entity) override;
 };
 
 namespace EntityTransformExtensions {

@@ -41,15 +41,6 @@ void EntityChildData::VisitMembers(Pass& pass) {
   pass.Inside(_transform, "Transform");
 }
 
-rt::Ref<EntityData::ChildLinks> EntityData::GetChildren() { return GetCollection(_children); }
-void EntityData::SetChildren(rt::Ref<ChildLinks::Source> children) { SetCollection(_children, std::move(children)); }
-void EntityData::TryInitChildren() { TryInit(_children); }
-rt::Ref<EntityData::SectionList> EntityData::GetSections() { return GetCollection(_sections); }
-void EntityData::SetSections(SavedCollection<SectionList>::Source sections) {
-  SetCollection(_sections, std::move(sections));
-}
-void EntityData::TryInitSections() { TryInit(_sections); }
-
 bool EntityData::GetPaused() const { return !_pauseStateGetter.Lock() || IsHeldUp(); }
 
 bool EntityData::IsHeldUp() const {

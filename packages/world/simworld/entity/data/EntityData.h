@@ -15,7 +15,9 @@ class EntityChildData : public ObservableRecord, public virtual ISavePausable {
   using ObservableRecord::SetParent;
   void SetParent(EntityParentData parent) { SetValue(_parent, parent, "Parent"); }
   rt::Ref<EntityTransformData> GetTransform() { return GetRecord(_transform, "Transform"); }
-  void SetTransform(rt::Ref<EntityTransformData> transform) { SetRecord(_transform, std::move(transform), "Transform"); }
+  void SetTransform(rt::Ref<EntityTransformData> transform) {
+    SetRecord(_transform, std::move(transform), "Transform");
+  }
   const DataBagPointerData& GetDataBagPointer() const { return _dataBagPointer; }
   void SetDataBagPointer(DataBagPointerData pointer) {
     SetValue(_dataBagPointer, std::move(pointer), "DataBagPointer");
@@ -75,12 +77,12 @@ class EntityData : public ObservableRecord, public virtual ISavePausable {
   void SetInstanceId(uint32_t id) { SetValue(_instanceId, id, "InstanceId"); }
 
   // The children's links by instance id, and the sections. Both are absent in a new record, never in a stored one.
-  rt::Ref<ChildLinks> GetChildren();
-  void SetChildren(rt::Ref<ChildLinks::Source> children);
-  void TryInitChildren();
-  rt::Ref<SectionList> GetSections();
-  void SetSections(SavedCollection<SectionList>::Source sections);
-  void TryInitSections();
+  rt::Ref<ChildLinks> GetChildren() { return GetCollection(_children); }
+  void SetChildren(rt::Ref<ChildLinks::Source> children) { SetCollection(_children, std::move(children)); }
+  void TryInitChildren() { TryInit(_children); }
+  rt::Ref<SectionList> GetSections() { return GetCollection(_sections); }
+  void SetSections(SavedCollection<SectionList>::Source sections) { SetCollection(_sections, std::move(sections)); }
+  void TryInitSections() { TryInit(_sections); }
 
   // These find the first section of that class, make it where there is none, and remove the last one.
   template <class T>

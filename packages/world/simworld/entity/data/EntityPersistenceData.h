@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/text/DateTime.h"
-#include "world/simworld/entity/EntityPersistenceConf.h"
+#include "world/simworld/entity/EntityConf.h"
 #include "world/simworld/entity/data/ObservableRecord.h"
 
 // Records with which games can note in their own save trees how an entity's state is kept. The world uses none of them.

@@ -70,6 +70,12 @@ T Finite(const rt::Ref<VariableRef<T>>& variable, const char* field) {
   return Finite(Require(variable, field), field);
 }
 
+// Unlike std::clamp, it takes limits in the wrong order.
+template <class T>
+T Clamp(T value, T min, T max) {
+  return value < min ? min : value > max ? max : value;
+}
+
 // Returns the place of the first equal item, or -1.
 inline int IndexOf(UntypedList& items, const rt::Box& item) {
   ItemsView view = items.GetView();

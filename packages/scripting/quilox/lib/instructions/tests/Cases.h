@@ -38,6 +38,12 @@ class InstructionTest : public testing::Test {
   rt::Ref<T> Make(const std::string& line) {
     return rt::Cast<T>(MakeInstruction(line));
   }
+  // Writes a field of an object whose class only content knows, and reads one that holds an object.
+  static void Put(const rt::Ref<rt::Object>& object, const std::string& field, const rt::Box& value);
+  template <class T = Quillfox::VariableReferenceBase>
+  static rt::Ref<T> In(const rt::Ref<rt::Object>& object, const std::string& field) {
+    return rt::Cast<T>(Get(object, field).GetObject());
+  }
   // Evaluates once, after initialising if need be.
   std::string Step(const rt::Ref<Quillfox::Instruction>& instruction, float seconds = 0);
   std::string Run(const std::string& line, float seconds = 0) { return Step(Make(line), seconds); }
@@ -56,6 +62,7 @@ class InstructionTest : public testing::Test {
   rt::LogCapture log;
 
  private:
+  static rt::Box Get(const rt::Ref<rt::Object>& object, const std::string& field);
   rt::Ref<Quillfox::Instruction> MakeInstruction(const std::string& line);
   rt::Ref<rt::SceneObject> _owner;
   std::map<rt::Ref<Quillfox::Instruction>, rt::Ref<Quillfox::IErrorCollector>> _collectors;

@@ -1,24 +1,27 @@
+#include "engine/animation/Animator.h"
+#include "engine/animation/AnimatorController.h"
 #include "engine/core/Describe.h"
 #include "engine/device/InputFeed.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/RigidBody.h"
+#include "engine/render/Camera.h"
 #include "engine/render/MeshRenderer.h"
 #include "engine/render/ParticleSystem.h"
+#include "engine/scene/content/AuthoredEvent.h"
 #include "engine/scene/content/Copy.h"
+#include "engine/scene/content/SceneReader.h"
 #include "engine/tasks/Time.h"
 #include "engine/ui/RectTransform.h"
 #include "engine/ui/UIImage.h"
+#include "engine/video/VideoPlayer.h"
 #include "engine/video/tests/Films.h"
 #include "foundation/union/DizerUzevudu.h"
 #include "scene-tools/effects/EffectManager.h"
+#include "scene-tools/effects/EffectPlayer.h"
 #include "scene-tools/effects/tests/Shelf.h"
-#include "scripting/quilox/lib/instructions/AnimatorInstructions.h"
-#include "scripting/quilox/lib/instructions/CameraInstructions.h"
 #include "scripting/quilox/lib/instructions/EffectInstructions.h"
-#include "scripting/quilox/lib/instructions/EventInstructions.h"
-#include "scripting/quilox/lib/instructions/PhysicsInstructions.h"
-#include "scripting/quilox/lib/instructions/RenderingInstructions.h"
-#include "scripting/quilox/lib/instructions/SceneObjectInstructions.h"
-#include "scripting/quilox/lib/instructions/TransformInstructions.h"
 #include "scripting/quilox/lib/instructions/tests/Cases.h"
+#include "scripting/quilox/lib/randomizers/ValueRandomizers.h"
 #include "services/zqv/Cleaner.h"
 #include "services/zqv/ModuleSteps.h"
 #include "tests/support/Allocations.h"
@@ -179,10 +182,10 @@ TEST_F(Scene, CopiesArePlaced) {
   LoadHouse();
   rt::New<rt::SceneObject>("panel")->AddComponent<rt::RectTransform>();
   auto place = [&](const std::string& fields, rt::Ref<Lib::IValueRandomizer> scale = nullptr) {
-    auto make = Make<Lib::IN_InstantiateSceneObject>("InstantiateSceneObject result=none " + fields);
-    make->scaleRandomizer = scale;
+    auto make = Make("InstantiateSceneObject result=none " + fields);
+    Put(make, "scaleRandomizer", scale);
     Step(make);
-    auto copy = make->result->GetValue()->GetTransform();
+    auto copy = In<Quillfox::SceneObjectRef>(make, "result")->GetValue()->GetTransform();
     return Show(copy->GetPosition()) + Show(copy->GetEulerAngles()) + Show(copy->GetLocalScale());
   };
   EXPECT_EQ(place("source=@door"), "(0,0,1)(0,0,0)(1,1,1)");
@@ -248,24 +251,23 @@ TEST_F(Scene, RaysHitByLayerAndDistance) {
       {"PhysicsRaycastHit direction=(0,0,1) target=@far", "Failed"},
       {"PhysicsRaycastHit direction=(0,0,1) target=@far raycastAll=true", "Success result=true"},
   });
-  auto hit = Make<Lib::IN_PhysicsRaycastHit>("PhysicsRaycastHit direction=(0,0,1) target=@near");
+  auto hit = Make("PhysicsRaycastHit direction=(0,0,1) target=@near");
   EXPECT_EQ(Step(hit), "Success result=true");
-  hit->direction->SetValue({0, 1, 0});
+  In(hit, "direction")->SetRawValue(rt::Vector3{0, 1, 0});
   EXPECT_EQ(Step(hit), "Failed result=false");
 
   for (int i = 0; i < 58; ++i) AddBox("more", float(10 + 2 * i));
   for (auto [limit, count] : {std::pair(0, 60), {3, 3}, {80, 50}}) {
-    auto all = Make<Lib::IN_PhysicsRaycastAll>(
-        "PhysicsRaycastAll direction=(0,0,1) resultTransforms=[] resultDistances=[] maxHitsCount=" +
-        std::to_string(limit));
+    auto all = Make("PhysicsRaycastAll direction=(0,0,1) resultTransforms=[] resultDistances=[] maxHitsCount=" +
+                    std::to_string(limit));
     Step(all), Step(all);
     int64_t allocations = test_support::CountAllocations();
     all->Evaluate({});
     if (limit > 0) EXPECT_EQ(test_support::CountAllocations(), allocations);
-    ASSERT_EQ(all->resultTransforms->GetCount(), count);
-    for (int i = 0; i < count; ++i)
-      EXPECT_NEAR(all->resultDistances->GetValue()->Get(i),
-                  all->resultTransforms->GetValue()->Get(i)->GetPosition().z - 0.5f, 1e-3f);
+    auto transforms = In<Quillfox::TransformListRef>(all, "resultTransforms")->GetValue();
+    auto distances = In<Quillfox::FloatListRef>(all, "resultDistances")->GetValue();
+    ASSERT_EQ(transforms->GetCount(), count);
+    for (int i = 0; i < count; ++i) EXPECT_NEAR(distances->Get(i), transforms->Get(i)->GetPosition().z - 0.5f, 1e-3f);
   }
 }
 
@@ -302,8 +304,8 @@ TEST_F(Scene, CamerasConvertPoints) {
   EXPECT_EQ(Run("SetMainCamera"), "Success result=@eye");
   EXPECT_EQ(Run("CameraWorldToScreenPoint componentHolder=@eye:rt.Camera position=(1,2,5)"),
             "Success result=" + Show(onScreen));
-  auto back = Make<Lib::IN_CameraScreenToWorldPoint>("CameraScreenToWorldPoint componentHolder=@eye:rt.Camera");
-  back->position = Basic::Vector3(onScreen);
+  auto back = Make("CameraScreenToWorldPoint componentHolder=@eye:rt.Camera");
+  Put(back, "position", Basic::Vector3(onScreen));
   EXPECT_EQ(Step(back), "Success result=(1,2,5)");
 }
 
@@ -317,14 +319,15 @@ TEST_F(Scene, LinesAreLoggedAndEventsRaised) {
   Check({{"DebugLogFormat format='{4}' logLevel=Exception", "Error Format"}, {"EngineEvent", "Success"}});
 
   auto bell = LoadHouse()->GetComponent<Bell>();
-  auto relay = bell->GetSceneObject()->AddComponent<Lib::CustomEngineEvent>();
-  relay->customEvent->calls = {{.target = bell, .method = "Ring", .argument = "3"}};
-  auto raise = Make<Lib::IN_EngineEvent>("EngineEvent");
-  raise->engineEvent->calls = {{.target = relay, .method = "Trigger"}};
+  auto relay = bell->GetSceneObject()->AddComponent(*rt::Type::Find("Quillfox.Lib.CustomEngineEvent"));
+  auto relayed = In<rt::AuthoredEvent<>>(relay, "customEvent");
+  relayed->calls = {{.target = bell, .method = "Ring", .argument = "3"}};
+  auto raise = Make("EngineEvent");
+  In<rt::AuthoredEvent<>>(raise, "engineEvent")->calls = {{.target = relay, .method = "Trigger"}};
   Step(raise);
   EXPECT_EQ(bell->rung, 3);
 
-  relay->customEvent->calls.resize(4, {.target = relay, .method = "Trigger"});
+  relayed->calls.resize(4, {.target = relay, .method = "Trigger"});
   Step(raise), Step(raise);
   EXPECT_EQ(bell->rung, 3 + 2 * 200 * 3);
   EXPECT_TRUE(log.Contains("an event triggers itself without end"));
@@ -333,12 +336,11 @@ TEST_F(Scene, LinesAreLoggedAndEventsRaised) {
 TEST_F(Scene, MaterialsAreSharedOrCopied) {
   auto renderer = AddBox("crate", 0)->AddComponent<rt::MeshRenderer>();
   auto red = rt::New<rt::Material>(), blue = rt::New<rt::Material>();
-  auto set =
-      Make<Lib::IN_RendererSetMaterials>("RendererSetMaterials renderer=@crate:rt.BoxCollider setSharedMaterials=true");
-  set->materials = Basic::ObjectList(Quillfox::NewList<rt::Ref<rt::EngineObject>>({red, blue}));
+  auto set = Make("RendererSetMaterials renderer=@crate:rt.BoxCollider setSharedMaterials=true");
+  Put(set, "materials", Basic::ObjectList(Quillfox::NewList<rt::Ref<rt::EngineObject>>({red, blue})));
   Step(set);
   EXPECT_EQ(renderer->GetSharedMaterials(), (std::vector{red, blue}));
-  set->setSharedMaterials->SetValue(false);
+  In(set, "setSharedMaterials")->SetRawValue(false);
   Step(set);
   EXPECT_NE(renderer->GetSharedMaterials().at(1), blue);
   Check({

@@ -1,8 +1,7 @@
 #include "engine/audio/tests/Ear.h"
 #include "engine/core/text/Text.h"
 #include "scripting/quilox/lib/instructions/LoopInstructions.h"
-#include "scripting/quilox/lib/instructions/NumberInstructions.h"
-#include "scripting/quilox/lib/instructions/audio/AudioInstructions.h"
+#include "scripting/quilox/lib/instructions/audio/AudioOptions.h"
 #include "scripting/quilox/lib/instructions/audio/ChannelMediator.h"
 #include "scripting/quilox/lib/instructions/tests/Cases.h"
 #include "scripting/quilox/lib/motions/TransformMotions.h"
@@ -260,8 +259,9 @@ TEST_F(Scripts, LoopsTakeTheTimeOfTheirPasses) {
   rt::Ref<Quillfox::IntRef> count;
   auto makeLoop = [&](const std::string& line, float seconds) {
     auto repeat = Make<Lib::BasicLoopInstruction>(line);
-    auto add = Make<Lib::IN_Number2Operation>("Number2Operation b=1");
-    add->a = add->result = count = Basic::Int(0);
+    auto add = Make("Number2Operation b=1");
+    count = Basic::Int(0);
+    for (const char* field : {"a", "result"}) Put(add, field, count);
     auto body = repeat->GetCore();
     body->clips = {rt::New<Lib::InstructionStackClip>(Lib::AddMode::Append, 0, Make("EngineEvent")),
                    rt::New<Lib::InstructionStackClip>(Lib::AddMode::Insert, 0, add)};
@@ -479,8 +479,8 @@ TEST_F(Scripts, PlayAudioEndsAfterItsStart) {
   EXPECT_EQ(Step(later), "Success");
   EXPECT_TRUE(channel->GetInfo("700"));
 
-  auto given = Make<Lib::Audio::IN_PlayAudio>("Audio.PlayAudio audioKey='given'");
-  given->audioClip = Basic::Object(rt::New<rt::AudioClip>(test::Tone(900, 1)));
+  auto given = Make("Audio.PlayAudio audioKey='given'");
+  Put(given, "audioClip", Basic::Object(rt::New<rt::AudioClip>(test::Tone(900, 1))));
   Step(given);
   EXPECT_GT(test::ListenSettled(loop).At(900), 0.1);
 
@@ -532,9 +532,8 @@ TEST_F(Scripts, PlayOptionsFollowTheirVariables) {
             audioSourceRef: <Component &source>
 )");
   EXPECT_TRUE(channel->GetInfo("500")->GetLoop());
-  auto proxy =
-      rt::Cast<Lib::Audio::IN_PlayAudio>(rt::Cast<Quillfox::OneLineInstrLogicUnit>(UnitOf("radio"))->instruction)
-          ->playOptions;
+  auto proxy = In<Lib::Audio::PlayOptionsProxy>(rt::Cast<Quillfox::OneLineInstrLogicUnit>(UnitOf("radio"))->instruction,
+                                                "playOptions");
   auto options = proxy->GetPlayOptions();
   EXPECT_EQ(options->PlayPolicy, Aud::PlayPolicy::Multiple);
   EXPECT_EQ(options->MaxNumAllowed, 4464);

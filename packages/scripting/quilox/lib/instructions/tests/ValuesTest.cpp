@@ -2,11 +2,9 @@
 
 #include <set>
 
-#include "scripting/quilox/lib/instructions/ColorInstructions.h"
-#include "scripting/quilox/lib/instructions/ListInstructions.h"
-#include "scripting/quilox/lib/instructions/NumberInstructions.h"
-#include "scripting/quilox/lib/instructions/VariableInstructions.h"
 #include "scripting/quilox/lib/instructions/tests/Cases.h"
+#include "scripting/quilox/lib/randomizers/ListRandomizers.h"
+#include "scripting/quilox/lib/randomizers/ValueRandomizers.h"
 
 namespace instructions_test {
 
@@ -119,8 +117,8 @@ TEST_F(Values, Colours) {
   });
   auto gradient = rt::New<rt::Gradient>();
   gradient->colorKeys = {{{1, 0, 0, 1}, 0}, {{0, 0, 1, 1}, 1}};
-  auto read = Make<Lib::IN_ColorFromGradient>("ColorFromGradient t=0.25");
-  read->gradient = rt::New<Quillfox::GradientRef>(rt::New<Quillfox::BasicGradientRefType>(gradient));
+  auto read = Make("ColorFromGradient t=0.25");
+  Put(read, "gradient", rt::New<Quillfox::GradientRef>(rt::New<Quillfox::BasicGradientRefType>(gradient)));
   EXPECT_EQ(Step(read), "Success result=(0.75,0,0.25,1)");
 }
 
@@ -264,12 +262,13 @@ TEST_F(Values, Lists) {
 }
 
 TEST_F(Values, ContainsAsAConditionForgetsWhatItFound) {
-  auto contains = Make<Lib::IN_ListContains>("ListContains list=[1] item=1 successAnyway=true");
+  auto contains = Make("ListContains list=[1] item=1 successAnyway=true");
+  auto condition = rt::Cast<Quillfox::IReevaluable>(contains);
   EXPECT_EQ(Step(contains), "Success result=true");
-  EXPECT_EQ(contains->Reevaluate({}).second, Quillfox::EvalResult::Success);
-  contains->list->SetRawValue({});
+  EXPECT_EQ(condition->Reevaluate({}).second, Quillfox::EvalResult::Success);
+  In(contains, "list")->SetRawValue({});
   EXPECT_EQ(Step(contains), "Success result=false");
-  EXPECT_EQ(contains->Reevaluate({}).second, Quillfox::EvalResult::Failed);
+  EXPECT_EQ(condition->Reevaluate({}).second, Quillfox::EvalResult::Failed);
 }
 
 TEST_F(Values, RandomizersPickFromTheInstructionsOwnList) {
@@ -280,61 +279,61 @@ TEST_F(Values, RandomizersPickFromTheInstructionsOwnList) {
     picker->source = Basic::IntList(Quillfox::NewList<int>());
     return picker;
   };
-  auto get = Make<Lib::IN_ListGetItem>("ListGetItem list=[4,5] result=0 randomize=true");
-  get->randomizer = ordered();
+  auto get = Make("ListGetItem list=[4,5] result=0 randomize=true");
+  Put(get, "randomizer", ordered());
   EXPECT_EQ(Step(get), "Success result=5");
   EXPECT_EQ(Step(get), "Success result=4");
-  auto pick = Make<Lib::IN_MultiNumberOperation>("MultiNumberOperation numbers=[4,5] method=Random");
-  pick->randomizer = ordered();
+  auto pick = Make("MultiNumberOperation numbers=[4,5] method=Random");
+  Put(pick, "randomizer", ordered());
   EXPECT_EQ(Step(pick), "Success result=5");
-  pick = Make<Lib::IN_MultiNumberOperation>("MultiNumberOperation numbers=[4.0] method=Random");
-  pick->randomizer = rt::New<Lib::IntRangeRandomizer>();
+  pick = Make("MultiNumberOperation numbers=[4.0] method=Random");
+  Put(pick, "randomizer", rt::New<Lib::IntRangeRandomizer>());
   EXPECT_TRUE(Step(pick).starts_with("Error InvalidCast"));
 
   // What has left the list is not picked any more.
-  auto simple = Make<Lib::IN_ListGetItem>("ListGetItem list=[4,5] result=0 randomize=true");
-  simple->randomizer = ordered(Mode::Simple);
-  pick = Make<Lib::IN_MultiNumberOperation>("MultiNumberOperation method=Random");
-  pick->numbers = simple->list;
-  pick->randomizer = ordered(Mode::Simple);
-  auto random = Make<Lib::IN_RandomValue>("RandomValue result=0");
+  auto simple = Make("ListGetItem list=[4,5] result=0 randomize=true");
+  Put(simple, "randomizer", ordered(Mode::Simple));
+  pick = Make("MultiNumberOperation method=Random");
+  Put(pick, "numbers", In(simple, "list"));
+  Put(pick, "randomizer", ordered(Mode::Simple));
+  auto random = Make("RandomValue result=0");
   auto picker = ordered(Mode::Simple);
-  picker->SetSource(simple->list);
-  random->randomizer = picker;
+  picker->SetSource(In(simple, "list"));
+  Put(random, "randomizer", picker);
   Step(simple), Step(pick), Step(random);
-  rt::Cast<Quillfox::UntypedList>(simple->list->GetRawValue().GetObject())->RemoveAt(0);
+  rt::Cast<Quillfox::UntypedList>(In(simple, "list")->GetRawValue().GetObject())->RemoveAt(0);
   for (int i = 0; i < 20; ++i) {
     Step(simple), Step(pick), Step(random);
-    EXPECT_EQ(Show(simple->result->GetRawValue()) + Show(pick->result->GetRawValue()), "55");
-    EXPECT_EQ(Show(random->result->GetRawValue()), "5");
+    EXPECT_EQ(Show(In(simple, "result")->GetRawValue()) + Show(In(pick, "result")->GetRawValue()), "55");
+    EXPECT_EQ(Show(In(random, "result")->GetRawValue()), "5");
   }
 
   // Nor is it later in a cycle that has begun before.
   for (Mode mode : {Mode::Exclusive, Mode::Ordered, Mode::RevereseOrdered}) {
-    auto cyclic = Make<Lib::IN_ListGetItem>("ListGetItem list=[1,2,3] result=0 randomize=true");
-    cyclic->randomizer = ordered(mode);
+    auto cyclic = Make("ListGetItem list=[1,2,3] result=0 randomize=true");
+    Put(cyclic, "randomizer", ordered(mode));
     Step(cyclic);
-    cyclic->list->SetRawValue(Quillfox::NewList<int>({7, 8}));
+    In(cyclic, "list")->SetRawValue(Quillfox::NewList<int>({7, 8}));
     int sum = 0;
-    for (int i = 0; i < 2; ++i) Step(cyclic), sum += cyclic->result->GetRawValue().Get<int>();
+    for (int i = 0; i < 2; ++i) Step(cyclic), sum += In(cyclic, "result")->GetRawValue().Get<int>();
     EXPECT_EQ(sum, 15) << rt::EnumName(mode);
   }
 
-  auto set = Make<Lib::IN_ListSetItem>("ListSetItem list=[0,0,0] value=1 index=99");
-  set->randomizer = rt::New<Lib::IntRangeRandomizer>();
-  auto shuffle = Make<Lib::IN_ListShuffle>("ListShuffle list=[1,2,3]");
+  auto set = Make("ListSetItem list=[0,0,0] value=1 index=99");
+  Put(set, "randomizer", rt::New<Lib::IntRangeRandomizer>());
+  auto shuffle = Make("ListShuffle list=[1,2,3]");
   std::set<std::string> orders;
   for (int i = 0; i < 300; ++i) {
     ASSERT_TRUE(Step(set).starts_with("Success"));
     Step(shuffle);
-    orders.insert(Show(shuffle->list->GetRawValue()));
+    orders.insert(Show(In(shuffle, "list")->GetRawValue()));
   }
-  EXPECT_EQ(Show(set->list->GetRawValue()), "[1,1,1]");
+  EXPECT_EQ(Show(In(set, "list")->GetRawValue()), "[1,1,1]");
   EXPECT_EQ(orders, (std::set<std::string>{"[1,2,3]", "[1,3,2]", "[2,1,3]", "[2,3,1]", "[3,1,2]", "[3,2,1]"}));
 
-  auto draw = Make<Lib::IN_RandomValue>("RandomValue result=0");
+  auto draw = Make("RandomValue result=0");
   EXPECT_EQ(Step(draw), "Failed");
-  draw->randomizer = get->randomizer;
+  Put(draw, "randomizer", In<Lib::IValueRandomizer>(get, "randomizer"));
   EXPECT_EQ(Step(draw), "Success result=5");
 }
 
@@ -353,14 +352,14 @@ TEST_F(Values, VariablesAndMaps) {
   auto map = rt::New<Quillfox::StringKeyMapInt>();
   map->Add("b", 2);
   map->Add("a", 1);
-  auto withMap = [&]<class T>(rt::Ref<T> instruction) {
-    instruction->map = Basic::IntList(map);
+  auto withMap = [&](const rt::Ref<Quillfox::Instruction>& instruction) {
+    Put(instruction, "map", Basic::IntList(map));
     return Step(instruction);
   };
-  EXPECT_EQ(withMap(Make<Lib::IN_GetMapKeys>("GetMapKeys")), "Success result=['b','a']");
-  EXPECT_EQ(withMap(Make<Lib::IN_GetMapSize>("GetMapSize")), "Success result=2");
-  EXPECT_EQ(withMap(Make<Lib::IN_MapToList>("MapToList result=[7]")), "Success result=[2,1]");
-  EXPECT_TRUE(withMap(Make<Lib::IN_MapToList>("MapToList result=['a']")).starts_with("Error InvalidCast"));
+  EXPECT_EQ(withMap(Make("GetMapKeys")), "Success result=['b','a']");
+  EXPECT_EQ(withMap(Make("GetMapSize")), "Success result=2");
+  EXPECT_EQ(withMap(Make("MapToList result=[7]")), "Success result=[2,1]");
+  EXPECT_TRUE(withMap(Make("MapToList result=['a']")).starts_with("Error InvalidCast"));
 }
 
 }  // namespace instructions_test

@@ -1,7 +1,7 @@
 #include "engine/render/Camera.h"
 #include "engine/scene/content/Copy.h"
 #include "engine/scene/content/SceneReader.h"
-#include "scripting/quilox/lib/motions/camera/CameraListeners.h"
+#include "scripting/quilox/lib/motions/camera/CameraSignals.h"
 #include "scripting/quilox/lib/motions/tests/MotionTest.h"
 #include "scripting/quilox/logics/LogicUnitMaster.h"
 
@@ -149,7 +149,7 @@ TEST_F(CameraRadioTest, AZoomGoesFromTheStartValueAndBack) {
 }
 
 TEST_F(CameraRadioTest, ADisabledZoomerIsDeafAndTheShakerBesideItIsNot) {
-  auto zoomer = eye->GetComponent<CameraZoomerFOV>();
+  auto zoomer = rt::Cast<rt::Behaviour>(eye->GetComponent(*rt::Type::Find("Quillfox.Lib.CameraZoomerFOV")));
   zoomer->SetEnabled(false);
   Send<IN_CameraZoomer>(Zoomer("look", 1));
   Send<IN_CameraShaker>(Shaker(1, 1));

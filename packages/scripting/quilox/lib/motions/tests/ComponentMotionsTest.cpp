@@ -8,7 +8,6 @@
 #include "engine/ui/ScrollView.h"
 #include "engine/ui/Text.h"
 #include "engine/ui/UIImage.h"
-#include "scripting/quilox/lib/motions/MaterialMotions.h"
 #include "scripting/quilox/lib/motions/TweenedMotions.h"
 #include "scripting/quilox/lib/motions/tests/MotionTest.h"
 #include "scripting/quilox/value-sources/MaterialSources.h"
@@ -20,8 +19,8 @@ class ComponentMotionTest : public MotionTest {
  protected:
   // Makes a linear motion that lasts two frames, towards `to`, or through a gradient from black to red.
   template <class T, class To = std::nullptr_t>
-  static rt::Ref<T> Towards(To to = nullptr) {
-    auto made = Linear<T>();
+  static rt::Ref<T> Towards(To to = nullptr, rt::Ref<T> made = rt::New<T>()) {
+    made->ease = NewEaseRef(Ease::Linear);
     made->duration->SetValue(0.5f);
     if constexpr (requires { made->to; }) made->to = to;
     if constexpr (requires { made->gradient; }) {
@@ -199,19 +198,26 @@ TEST_F(ComponentMotionTest, CamerasZoomToWhatFitsTheScreen) {
 TEST_F(ComponentMotionTest, MaterialsMoveInTheRenderersCopyOrInTheAsset) {
   for (bool isShared : {false, true}) {
     rt::Ref<rt::Material> asset;
-    auto check = [&]<class T, class V>(rt::Ref<T> made, rt::Ref<VariableRef<V>> T::*own, auto T::*shared, auto read,
-                                       const char* trace) {
+    auto check = [&](auto made, const std::string& ending, auto read, const char* trace) {
+      using V = decltype(read(*asset));
+      auto field = [&](const std::string& name) {
+        auto found = made->GetType().FindField(name);
+        return found->AddressIn(rt::Type::Cast(made.Get(), *found.owner));
+      };
+      auto source = [&](const char* of) {
+        return (*static_cast<rt::Ref<VariableRef<V>>*>(field(of + ending)))->GetRefType();
+      };
       SCOPED_TRACE(made->GetType().GetName());
       asset = rt::New<rt::Material>();
       asset->SetColor("_P", {1, 1, 1, 1});
       auto renderer = Add<rt::MeshRenderer>();
       renderer->SetSharedMaterials({asset});
-      auto ofRenderer = rt::Cast<RenderMaterialRefType<V>>(((*made).*own)->GetRefType());
-      auto ofAsset = rt::Cast<SharedMaterialRefType<V>>(((*made).*shared)->GetRefType());
+      auto ofRenderer = rt::Cast<RenderMaterialRefType<V>>(source("renderMat"));
+      auto ofAsset = rt::Cast<SharedMaterialRefType<V>>(source("sharedMat"));
       ofRenderer->renderer = renderer;
       ofAsset->material = asset;
       ofRenderer->propertyName = ofAsset->propertyName = std::same_as<V, rt::Color> ? "_P" : "_Q";
-      made->isSharedMaterial = isShared;
+      *static_cast<bool*>(field("isSharedMaterial")) = isShared;
       std::string before = Show(read(*asset));
       EXPECT_EQ(Play(made, [&] { return read(*renderer->GetSharedMaterials().at(0)); }), trace);
       EXPECT_EQ(Show(read(*asset)) != before, isShared);
@@ -220,17 +226,22 @@ TEST_F(ComponentMotionTest, MaterialsMoveInTheRenderersCopyOrInTheAsset) {
       Play([] { return 0.f; });
       EXPECT_EQ(Outcome(), "Error");
     };
-#define CHECK(Name, Ending, to, read, trace)                                                                  \
-  check(                                                                                                      \
-      Towards<IN_Motion##Name>(to), &IN_Motion##Name::renderMat##Ending, &IN_Motion##Name::sharedMat##Ending, \
+#define CHECK(Name, Base, Ending, to, read, trace)                                                        \
+  check(                                                                                                  \
+      Towards<Base>(to, rt::Cast<Base>(rt::Type::Find("Quillfox.Lib.IN_Motion" #Name)->Make())), #Ending, \
       [](rt::Material& material) { return material.read; }, trace)
-    CHECK(MaterialColor, Color, Basic::Color({}), GetColor("_P"), "(1 1 1 1) (0.5 0.5 0.5 0.5) (0 0 0 0)");
-    CHECK(MaterialFade, Color, Basic::Float(0), GetColor("_P"), "(1 1 1 1) (1 1 1 0.5) (1 1 1 0)");
-    CHECK(MaterialGradient, Color, , GetColor("_P"), "(0 0 0 1) (0.5 0 0 1) (1 0 0 1)");
-    CHECK(MaterialFloat, Float, Basic::Float(2), GetFloat("_Q"), "0 1 2");
-    CHECK(MaterialOffset, Offset, Basic::Vector2({2, 4}), GetTextureOffset("_Q"), "(0 0) (1 2) (2 4)");
-    CHECK(MaterialTilling, Tilling, Basic::Vector2({3, 5}), GetTextureScale("_Q"), "(1 1) (2 3) (3 5)");
-    CHECK(MateriaVector, Vector, Basic::Vector4({2, 4, 6, 8}), GetVector("_Q"), "(0 0 0 0) (1 2 3 4) (2 4 6 8)");
+    CHECK(MaterialColor, IN_PropertyMotion<IN_MotionColor>, Color, Basic::Color({}), GetColor("_P"),
+          "(1 1 1 1) (0.5 0.5 0.5 0.5) (0 0 0 0)");
+    CHECK(MaterialFade, IN_PropertyMotion<IN_MotionFloat>, Color, Basic::Float(0), GetColor("_P"),
+          "(1 1 1 1) (1 1 1 0.5) (1 1 1 0)");
+    CHECK(MaterialGradient, IN_ConvMotionGradient, Color, nullptr, GetColor("_P"), "(0 0 0 1) (0.5 0 0 1) (1 0 0 1)");
+    CHECK(MaterialFloat, IN_PropertyMotion<IN_MotionFloat>, Float, Basic::Float(2), GetFloat("_Q"), "0 1 2");
+    CHECK(MaterialOffset, IN_ConvMotionVectorOf<rt::Vector2>, Offset, Basic::Vector2({2, 4}), GetTextureOffset("_Q"),
+          "(0 0) (1 2) (2 4)");
+    CHECK(MaterialTilling, IN_ConvMotionVectorOf<rt::Vector2>, Tilling, Basic::Vector2({3, 5}), GetTextureScale("_Q"),
+          "(1 1) (2 3) (3 5)");
+    CHECK(MateriaVector, IN_ConvMotionVectorOf<rt::Vector4>, Vector, Basic::Vector4({2, 4, 6, 8}), GetVector("_Q"),
+          "(0 0 0 0) (1 2 3 4) (2 4 6 8)");
 #undef CHECK
   }
 }

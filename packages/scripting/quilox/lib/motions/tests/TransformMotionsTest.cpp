@@ -308,6 +308,27 @@ TEST_F(TransformMotionTest, AParabolaBulgesSquareToItsWay) {
   EXPECT_EQ(Play(position), "(4 0 0) (2 0 0) (0 0 0)");
 }
 
+TEST_F(TransformMotionTest, WhatSetsOutFromWhereItStandsIsLedBackThereWhenItIsHidden) {
+  const std::string ball = ": {_referenceType: !Quillfox.BasicTransformRefType {val: &ball}} ",
+                    goal = ": {_referenceType: !Quillfox.BasicTransformRefType {val: &goal}}";
+  for (const std::string& motion : {"ParabolaMove {transform" + ball + "fromTransform" + ball + "toTransform" + goal,
+                                    "To {method: FromTo result" + ball + "from" + ball + "to" + goal}) {
+    auto thrown = Load(R"(object Ball
+  Transform &ball
+    localPosition: 0 2 0
+  object Goal
+    Transform &goal
+      localPosition: 4 0 0
+  Quillfox.OneLineLogicContainer
+    _logicUnit: {instruction: !Quillfox.Lib.IN_MotionTransform)" +
+                       motion + "}}\n");
+    loop.Step(0.25);
+    EXPECT_GT(thrown->GetTransform()->GetPosition().x, 0) << motion;
+    thrown->SetActive(false);
+    EXPECT_EQ(Show(thrown->GetTransform()->GetPosition()), "(0 2 0)") << motion;
+  }
+}
+
 TEST_F(TransformMotionTest, ARandomDetourTakesLonger) {
   auto arc = rt::New<IN_MotionArcTraveler>();
   arc->obj = Basic::Vector3({});

@@ -1,10 +1,13 @@
-#include "world/simworld/internal/TextOnly.h"
+#include "world/simworld/IPackedRecords.h"
 
 #include "engine/core/Box.h"
 #include "engine/core/EngineObject.h"
 #include "saving/stowbin-hybrid/Marks.h"
 
 namespace Kestrum::Nimbo::SimWorld {
+
+RT_CLASS(IPackedRecords);
+
 namespace {
 
 bool AreEqual(const rt::Type& type, const void* a, const void* b) {
@@ -19,9 +22,9 @@ bool HasSuchMember(const rt::Type& type, void* record, void* untouched) {
     for (const rt::Member& member : ancestor.type->GetOwnMembers()) {
       if (member.kind != rt::MemberKind::Field) continue;
       const void* value = member.AddressIn(part);
-      if (member.Find(Stowbin::Order) ? HasTextOnlyMembers(member.GetType(), value)
-                                      : member.Find(rt::Serialized) &&
-                                            !AreEqual(member.GetType(), value, member.AddressIn(untouchedPart)))
+      if (member.Find(Stowbin::Order)
+              ? HasTextOnlyMembers(member.GetType(), value)
+              : member.Find(rt::Serialized) && !AreEqual(member.GetType(), value, member.AddressIn(untouchedPart)))
         return true;
     }
   }
