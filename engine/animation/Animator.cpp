@@ -140,7 +140,7 @@ void Animator::FollowController() {
 void Animator::BeforeSave() {
   _rests.clear();
   for (const auto& each : _numbers)
-    if (each->rest)
+    if (each->rest && each->target.Exists())
       _rests.push_back({each->path, each->component, each->property, AnimationCurve::Constant(0, 1, *each->rest)});
 }
 

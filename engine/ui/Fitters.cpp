@@ -33,9 +33,11 @@ void AspectRatioFitter::SetKeepsOffset(bool keepsOffset) {
   MarkChanged();
 }
 LayoutSize AspectRatioFitter::GetLayoutSize(Axis axis) {
-  if (_aspectMode != AspectMode::WidthControlsHeight || axis != Axis::Vertical) return {};
-  const float height = GetRect().GetSize().x / _aspectRatio;
-  return {height, height};
+  const Vector2 size = GetRect().GetSize();
+  float side = -1;
+  if (_aspectMode == AspectMode::WidthControlsHeight && axis == Axis::Vertical) side = size.x / _aspectRatio;
+  if (_aspectMode == AspectMode::HeightControlsWidth && axis == Axis::Horizontal) side = size.y * _aspectRatio;
+  return {side, side};
 }
 void AspectRatioFitter::Arrange(Axis axis) {
   RectTransform& rect = GetRect();
@@ -46,8 +48,11 @@ void AspectRatioFitter::Arrange(Axis axis) {
       if (axis == Axis::Vertical) rect.SetSize(axis, GetLayoutSize(axis).min);
       return;
     case AspectMode::HeightControlsWidth:
-      // Also after a layout above it has given it its height.
-      rect.SetSize(Axis::Horizontal, rect.GetSize().y * _aspectRatio);
+      // Also after a layout above it has given it its height, by which a row has then to place it anew.
+      if (const float width = GetLayoutSize(Axis::Horizontal).min; width != rect.GetSize().x) {
+        rect.SetSize(Axis::Horizontal, width);
+        MarkChanged();
+      }
       return;
     case AspectMode::FitInParent:
     case AspectMode::EnvelopeParent:

@@ -25,7 +25,7 @@ class ContentSizeFitter : public LayoutController {
 enum class AspectMode { None, WidthControlsHeight, HeightControlsWidth, FitInParent, EnvelopeParent };
 RT_ENUM(AspectMode, None, WidthControlsHeight, HeightControlsWidth, FitInParent, EnvelopeParent)
 
-// Keeps its rectangle's width to height. Where the width controls the height, it asks a column for that height.
+// Keeps its rectangle's width to height. In a column the width controls the height, in a row the height the width.
 class AspectRatioFitter : public LayoutController, public ILayoutElement {
   RT_OBJECT(AspectRatioFitter)
  public:
@@ -39,8 +39,9 @@ class AspectRatioFitter : public LayoutController, public ILayoutElement {
 
   void Arrange(Axis axis) override;
   bool ArrangesItself() const override { return true; }
+  // Asks for the side that follows from the other one, whatever its picture asks for.
   LayoutSize GetLayoutSize(Axis axis) override;
-  int GetLayoutPriority() const override { return 1; }  // whatever its picture asks for
+  int GetLayoutPriority() const override { return 1; }
 
  private:
   AspectMode _aspectMode = AspectMode::None;

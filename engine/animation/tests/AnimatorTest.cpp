@@ -124,6 +124,7 @@ TEST_F(AnimatorTest, ATrackWithoutATargetIsReportedOnce) {
   clip->tracks = {{"", "rt.Transform", "localPosition.q", {}}, {"nobody", "", "active", {}}, {"", "rt.None", "x", {}}};
   LogCapture log;
   loop.Pass(0.5);
+  Copy(animator);
   EXPECT_EQ(log.Lines(LogType::Error).size(), 3u);
 }
 

@@ -115,9 +115,9 @@ class ScrollPanel : public rt::Behaviour {
   // Returns a length along the list's own axis.
   float ToUI(float value, CoordType type) const;
 
-  // Measures the viewport again and lays the items out, as also happens when the view, the data or the item size has
-  // changed. A list without stretch goes back into its range, and one that snaps glides to an item. The axis of movement
-  // stays as at the start.
+  // Measures the viewport again and lays the items out. That also happens when the view, the data or the item size has
+  // changed. A list without stretch goes back into its range, and one that snaps glides to an item. The axis of
+  // movement stays as at the start.
   void ForceUpdate();
 
   // Installs the selector for clicks, or that for drags if the panel's mode is Drag already. Custom throws
