@@ -86,7 +86,6 @@ struct App3D {
   App3D() {
     rt::SetLogToConsole(false);
     rt::Time::UseManualClock(true);
-    rt::AppFolders::Set(kFolder + "/app", kFolder + "/data", kFolder + "/cache");
     rt::HostApp::Set(rt::New<rt::ScriptedHost>());
     rt::BuildConstants::Get().isDozari = false;
     rt::Device::Get().reachability = rt::NetworkReachability::Local;
@@ -146,6 +145,7 @@ struct Content {
   Content() {
     rt::Directory::Delete(kFolder);
     for (const char* folder : {"/server", "/app/assets"}) rt::Directory::Create(kFolder + folder);
+    rt::AppFolders::Set(kFolder + "/app", kFolder + "/data", kFolder + "/cache");
     WriteContent(kFolder + "/server/default.zip");
     WriteCode(kFolder + "/server/code.zip");
   }
@@ -186,7 +186,7 @@ BENCHMARK(UnpackApplet)->Unit(benchmark::kMillisecond)->UseRealTime();
 void Unpack2DSubApp(benchmark::State& state) {
   Content content;
   rt::SetLogToConsole(false);
-  const std::string archive = kFolder + "/downloaded.zip", folder = kFolder + "/unzipped";
+  const std::string archive = kFolder + "/downloaded.zip", folder = kFolder + "/data/unzipped";
   for (auto _ : state) {
     state.PauseTiming();
     rt::Directory::Delete(folder);

@@ -7,13 +7,14 @@
 #include "engine/core/Log.h"
 #include "engine/host/HostApp.h"
 #include "engine/render/Renderer.h"
+#include "engine/scene/content/AuthoredProperty.h"
 #include "engine/scene/content/Copy.h"
 #include "engine/tasks/Time.h"
 
 namespace rt {
 
-RT_CLASS(Animator, RT_BASES(Behaviour), RT_MARK(ExecutionOrder, "-30000"), RT_FIELD(controller), RT_FIELD(speed),
-         RT_FIELD(cullingMode), RT_FIELD(lookAt),
+RT_CLASS(Animator, RT_BASES(Behaviour, ISaveCallbacks), RT_MARK(ExecutionOrder, "-30000"), RT_FIELD(controller),
+         RT_FIELD(speed), RT_FIELD(cullingMode), RT_FIELD(lookAt), RT_STORED(rests),
          RT_EXTENSION(Play,
                       [](Self& self, std::string state, std::optional<int> layer, std::optional<float> normalizedTime) {
                         self.Play(state, layer.value_or(-1), normalizedTime.value_or(0));
@@ -134,6 +135,20 @@ void Animator::FollowController() {
   _followed = controller;
   for (Layer& layer : _layers) layer = {};
   _parameters = controller ? controller->parameters : std::vector<AnimatorParameter>();
+}
+
+void Animator::BeforeSave() {
+  _rests.clear();
+  for (const auto& each : _numbers)
+    if (each->rest && each->target.Exists())
+      _rests.push_back({each->path, each->component, each->property, AnimationCurve::Constant(0, 1, *each->rest)});
+}
+
+void Animator::AfterLoad() {
+  if (_rests.empty()) return;
+  const auto clip = New<AnimationClip>();
+  for (const AnimationTrack& track : std::exchange(_rests, {})) GetNumber(*clip, track)->rest = track.curve.Evaluate(0);
+  OnDisabled();  // A copy wakes like one that was hidden.
 }
 
 void Animator::OnDisabled() {

@@ -21,8 +21,8 @@ struct AnimatorClipInfo {
 
 // Plays the states of its controller on its object and what lies below it, between all OnFrame and all OnLateFrame.
 // They stand still while a playable graph that runs by itself gives it clips; a director's clips are laid over them.
-// What no state moves any more goes back to where it was before.
-class Animator : public Behaviour {
+// What no state moves any more goes back to where it was before, also in a copy.
+class Animator : public Behaviour, public ISaveCallbacks {
   RT_OBJECT(Animator)
   Ref<AnimatorController> controller;
   float speed = 1;
@@ -59,6 +59,9 @@ class Animator : public Behaviour {
   void SetLookAtWeight(float weight, float body = 0, float head = 1, float eyes = 0, float clamp = 0.5f) {
     lookAt.weights = {weight, body, head, eyes, clamp};
   }
+
+  void BeforeSave() override;
+  void AfterLoad() override;
 
   // This animator's own listeners of a class.
   template <class T>
@@ -131,8 +134,9 @@ class Animator : public Behaviour {
   Ref<AnimatorController> _listenersOf;
   Ref<AnimatorController> _followed;
   std::vector<AnimatorParameter> _parameters;
-  std::deque<Layer> _layers;  // never shrinks, so that a layer stays where it is while listeners run
-  Numbers _numbers;           // those of all playing states, and those that have still to be given back
+  std::deque<Layer> _layers;           // never shrinks, so that a layer stays where it is while listeners run
+  Numbers _numbers;                    // those of all playing states, and those that have still to be given back
+  std::vector<AnimationTrack> _rests;  // of all that the states move, for a copy
   bool _wasOff = false;
   int64_t _drivenFrame = -1;  // the last in which a graph gave it a clip
 };

@@ -1,10 +1,11 @@
 #include "engine/animation/LookAtRig.h"
 
-#include "engine/core/Describe.h"
+#include "engine/scene/content/AuthoredProperty.h"
 
 namespace rt {
 
-RT_CLASS(LookAtRig, RT_FIELD(body), RT_FIELD(head), RT_FIELD(eyes));
+RT_CLASS(LookAtRig::Turn, RT_FIELD(bone), RT_FIELD(before), RT_FIELD(after));
+RT_CLASS(LookAtRig, RT_FIELD(body), RT_FIELD(head), RT_FIELD(eyes), RT_STORED(turns));
 
 void LookAtRig::Apply(const Transform& figure) {
   if (!(weights.all > 0)) return;

@@ -16,15 +16,18 @@ struct LookAtRig {
   } weights;
   Vector3 position;  // in the world
 
+  // What was done to a bone. A copy knows it, too.
+  struct Turn {
+    RT_RECORD(Turn)
+    Ref<Transform> bone;
+    Quaternion before, after;
+  };
+
   void Apply(const Transform& figure);
   // Gives the bones back the rotations that they had before Apply, unless somebody has turned them since.
   void Undo();
 
  private:
-  struct Turn {
-    Ref<Transform> bone;
-    Quaternion before, after;
-  };
   void TurnBone(const Ref<Transform>& bone, float weight, Vector3 ahead);
   std::vector<Turn> _turns;
 };

@@ -9,6 +9,7 @@ class TrackTarget {
  public:
   // An error in the log, and no effect, when the object has nothing of those names.
   TrackTarget(const SceneObject& root, const AnimationClip& clip, const AnimationTrack& track);
+  bool Exists() const { return bool(_object); }
   // Returns what the track says at that time: a flag has the value of the last key that was reached.
   float Evaluate(const AnimationCurve& curve, float time) const;
   // Returns 0 where there is no such number.

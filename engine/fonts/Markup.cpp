@@ -15,7 +15,8 @@ bool Apply(std::string_view tag, LetterStyle& style) {
   size_t equals = tag.find('=');
   std::string_view name = tag.substr(0, equals);
   std::string_view value = equals == std::string_view::npos ? std::string_view() : tag.substr(equals + 1);
-  if (value.size() >= 2 && value.front() == '"' && value.back() == '"') value = value.substr(1, value.size() - 2);
+  const bool isQuoted = value.size() >= 2 && value.front() == value.back() && (value[0] == '"' || value[0] == '\'');
+  if (isQuoted) value = value.substr(1, value.size() - 2);
   if (name == "b" && value.empty()) return style.style = FontStyle(int(style.style) | int(FontStyle::Bold)), true;
   if (name == "i" && value.empty()) return style.style = FontStyle(int(style.style) | int(FontStyle::Italic)), true;
   if (name == "color") {

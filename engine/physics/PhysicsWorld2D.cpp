@@ -185,7 +185,11 @@ struct SeamRules : b2ContactListener {
       if (std::abs(b2Dot(floor.normal, seam.normal)) > kSameSide || !seam.LiesOn(floor)) continue;
       if (floor.LiesOn(seam)) continue;  // In a corner, what is small touches both surfaces where they meet.
       // Before a wall, what is widest at its foot touches it there alone, but a wall goes on above the floor.
-      if (!ground.TestPoint(seam.points[0] + 2 * kSeamDepth * (seam.normal - floor.normal))) return true;
+      b2CircleShape above;
+      above.m_p = seam.points[0] - 2 * kSeamDepth * floor.normal;
+      above.m_radius = kSeamDepth;
+      const b2Transform& place = ground.GetBody()->GetTransform();
+      if (!b2TestOverlap(&above, 0, ground.GetShape(), 0, b2Transform({0, 0}, b2Rot(0)), place)) return true;
     }
     return false;
   }

@@ -32,17 +32,27 @@ void AspectRatioFitter::SetKeepsOffset(bool keepsOffset) {
   _keepsOffset = keepsOffset;
   MarkChanged();
 }
+LayoutSize AspectRatioFitter::GetLayoutSize(Axis axis) {
+  const Vector2 size = GetRect().GetSize();
+  float side = -1;
+  if (_aspectMode == AspectMode::WidthControlsHeight && axis == Axis::Vertical) side = size.x / _aspectRatio;
+  if (_aspectMode == AspectMode::HeightControlsWidth && axis == Axis::Horizontal) side = size.y * _aspectRatio;
+  return {side, side};
+}
 void AspectRatioFitter::Arrange(Axis axis) {
   RectTransform& rect = GetRect();
   switch (_aspectMode) {
     case AspectMode::None:
       return;
     case AspectMode::WidthControlsHeight:
-      if (axis == Axis::Vertical) rect.SetSize(axis, rect.GetSize().x / _aspectRatio);
+      if (axis == Axis::Vertical) rect.SetSize(axis, GetLayoutSize(axis).min);
       return;
     case AspectMode::HeightControlsWidth:
-      // Also after a layout above it has given it its height.
-      rect.SetSize(Axis::Horizontal, rect.GetSize().y * _aspectRatio);
+      // Also after a layout above it has given it its height, by which a row has then to place it anew.
+      if (const float width = GetLayoutSize(Axis::Horizontal).min; width != rect.GetSize().x) {
+        rect.SetSize(Axis::Horizontal, width);
+        MarkChanged();
+      }
       return;
     case AspectMode::FitInParent:
     case AspectMode::EnvelopeParent:
@@ -58,7 +68,7 @@ void AspectRatioFitter::Arrange(Axis axis) {
 }
 
 RT_CLASS(ContentSizeFitter, RT_BASES(LayoutController), RT_STORED(horizontalFit), RT_STORED(verticalFit));
-RT_CLASS(AspectRatioFitter, RT_BASES(LayoutController), RT_STORED(aspectMode), RT_AUTHORED(aspectRatio, AspectRatio),
-         RT_STORED(keepsOffset));
+RT_CLASS(AspectRatioFitter, RT_BASES(LayoutController, ILayoutElement), RT_STORED(aspectMode),
+         RT_AUTHORED(aspectRatio, AspectRatio), RT_STORED(keepsOffset));
 
 }  // namespace rt

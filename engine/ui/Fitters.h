@@ -25,8 +25,8 @@ class ContentSizeFitter : public LayoutController {
 enum class AspectMode { None, WidthControlsHeight, HeightControlsWidth, FitInParent, EnvelopeParent };
 RT_ENUM(AspectMode, None, WidthControlsHeight, HeightControlsWidth, FitInParent, EnvelopeParent)
 
-// Keeps its rectangle's width to height.
-class AspectRatioFitter : public LayoutController {
+// Keeps its rectangle's width to height. In a column the width controls the height, in a row the height the width.
+class AspectRatioFitter : public LayoutController, public ILayoutElement {
   RT_OBJECT(AspectRatioFitter)
  public:
   AspectMode GetAspectMode() const { return _aspectMode; }
@@ -39,6 +39,9 @@ class AspectRatioFitter : public LayoutController {
 
   void Arrange(Axis axis) override;
   bool ArrangesItself() const override { return true; }
+  // Asks for the side that follows from the other one, whatever its picture asks for.
+  LayoutSize GetLayoutSize(Axis axis) override;
+  int GetLayoutPriority() const override { return 1; }
 
  private:
   AspectMode _aspectMode = AspectMode::None;

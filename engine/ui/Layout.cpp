@@ -9,6 +9,8 @@ namespace {
 
 std::vector<LayoutController*> controllers;
 std::vector<WeakRef<RectTransform>> marked;
+// An element that has been arranged may ask for another size.
+constexpr int kMostRounds = 4;
 
 bool HasController(const Transform& transform, bool arrangesChildren = false) {
   return std::ranges::any_of(controllers, [&](LayoutController* controller) {
@@ -131,15 +133,17 @@ void Layout::Update() {
         !std::ranges::equal(controller->_children, controller->GetArranged(), {}, {}, &RectTransform::GetInstanceID))
       controller->MarkChanged();
   }
-  std::vector<Ref<RectTransform>> roots;
-  for (const WeakRef<RectTransform>& weak : std::exchange(marked, {})) {
-    Ref<RectTransform> rect = weak.Lock();
-    if (!rect || !rect->GetSceneObject()->GetActiveInHierarchy()) continue;
-    Ref<RectTransform> root = FindRoot(*rect);
-    if (root == rect && !HasController(*rect)) continue;  // nobody arranges it
-    if (std::find(roots.begin(), roots.end(), root) == roots.end()) roots.push_back(root);
+  for (int round = 0; round < kMostRounds && !marked.empty(); ++round) {
+    std::vector<Ref<RectTransform>> roots;
+    for (const WeakRef<RectTransform>& weak : std::exchange(marked, {})) {
+      Ref<RectTransform> rect = weak.Lock();
+      if (!rect || !rect->GetSceneObject()->GetActiveInHierarchy()) continue;
+      Ref<RectTransform> root = FindRoot(*rect);
+      if (root == rect && !HasController(*rect)) continue;  // nobody arranges it
+      if (std::find(roots.begin(), roots.end(), root) == roots.end()) roots.push_back(root);
+    }
+    for (const Ref<RectTransform>& root : roots) RebuildNow(root);
   }
-  for (const Ref<RectTransform>& root : roots) RebuildNow(root);
 }
 
 RT_CLASS(ILayoutElement);

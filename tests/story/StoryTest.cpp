@@ -3,6 +3,7 @@
 #include "engine/device/Device.h"
 #include "engine/device/InputFeed.h"
 #include "engine/files/File.h"
+#include "engine/tween/Tweens.h"
 #include "engine/ui/RectTransform.h"
 #include "engine/video/tests/Films.h"
 #include "play/story/LittleInteractives.h"
@@ -364,7 +365,6 @@ TEST_F(StoryTest, TwoInteractionsInARowShareAPropAndADoubledMessageSkipsNone) {
   const auto carry = Find("/Props", "Carry")->GetComponent<DragInteractive>();
   const auto prop = carry->Prop->GetTransform();
   for (const auto& body : {carry->Prop, carry->Hit}) body->GetTransform()->SetParent(nullptr);
-  prop->SetLocalScale({1.5f, 1.5f, 1.5f});
   const auto plain = rt::New<rt::SceneObject>("Plain");  // no element of the UI
   plain->SetActive(false);
   const auto drag = plain->AddComponent<DragInteractive>();
@@ -373,6 +373,8 @@ TEST_F(StoryTest, TwoInteractionsInARowShareAPropAndADoubledMessageSkipsNone) {
   drag->Hit = carry->Hit;
   Begin({kFilm, {.LittleInteractive = carry->GetSceneObject()}, {.LittleInteractive = plain}});
   ASSERT_TRUE(Await("film1"));
+  prop->SetLocalScale({});
+  rt::Tweens::Scale(prop, {1.5f, 1.5f, 1.5f}, 0.7f);  // it pops up
   for (const char* after : {"film0 small1 film1 small2 film2", "film0 small1 film1 small2 film2 completed"}) {
     Pass(0.8);
     const auto camera = rt::SceneObject::Find("/Eye")->GetComponent<rt::Camera>();

@@ -1,4 +1,5 @@
 #include "engine/core/text/Text.h"
+#include "engine/device/Application.h"
 #include "engine/device/InputFeed.h"
 #include "engine/files/File.h"
 #include "engine/render/Camera.h"
@@ -55,6 +56,11 @@ class PairsTest : public testing::Test {
     return cards;
   }
 
+  static void Run(const char* script) {
+    Kestrum::Framework::Luas::LuaManager::GetInstance()->SafeDoString(script, "test");
+  }
+  static constexpr const char* kHearTheEnd =
+      "require('MainGame.pairs.LuaScripts.ModuleInit').leave = function() print('the game is left') end";
   // Finds all pairs without a wrong turn.
   void Win() {
     loop.Pass(1.5);  // the cards are dealt
@@ -97,6 +103,10 @@ TEST_F(PairsTest, IsWonKeepsTheBestAndEndsWithTheReward) {
   loop.Pass(1.1);  // no second tap
   Begin();
   EXPECT_EQ(Read("/Canvas/Best/Number"), "6");
+  Run(kHearTheEnd);
+  rt::Application::Quit();
+  EXPECT_TRUE(log.Contains("the game is left"));
+  rt::Application::Reset();
   stage.ExitGame();
   EXPECT_TRUE(WaitFor("100"));
   EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines{});
@@ -116,8 +126,9 @@ TEST_F(PairsTest, IsPlayedToItsEndAfterASpokenTitleAndWhenAScriptOpensItAnew) {
   ASSERT_TRUE(loop.RunUntil([] { return rt::SceneManager::GetActiveScene()->GetName() == "Pairs"; }));
   Win();
 
-  Kestrum::Framework::Luas::LuaManager::GetInstance()->SafeDoString(
-      "Kestrum.Modules.SubAppSys.SubAppInfo.LoadModuleAsync('pairs', '')", "test");
+  Run(kHearTheEnd);
+  Run("Kestrum.Modules.SubAppSys.SubAppInfo.LoadModuleAsync('pairs', '')");
+  EXPECT_TRUE(loop.RunUntil([&] { return log.Contains("the game is left"); }));
   loop.Pass(1.5);
   EXPECT_EQ(Read("/Canvas/Turns/Number"), "0");
   Win();

@@ -10,7 +10,10 @@ float GetNearestTurn(float degrees, float other) { return degrees + 360 * std::r
 }  // namespace
 
 AnimatedNumber::AnimatedNumber(const SceneObject& root, const AnimationClip& clip, const AnimationTrack& track)
-    : target(root, clip, track),
+    : path(track.path),
+      component(track.component),
+      property(track.property),
+      target(root, clip, track),
       _isAngle(track.property.starts_with("localEulerAngles.") || track.property.starts_with("eulerAngles.")) {}
 
 void AnimatedNumber::Add(const AnimationCurve& curve, float time, float weight) {

@@ -9,6 +9,7 @@ class AnimatedNumber {
  public:
   AnimatedNumber(const SceneObject& root, const AnimationClip& clip, const AnimationTrack& track);
 
+  const std::string path, component, property;  // of its track
   const TrackTarget target;
   std::optional<float> rest;   // what it was before a clip moved it
   std::optional<float> value;  // in the pose at hand

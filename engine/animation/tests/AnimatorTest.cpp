@@ -6,6 +6,7 @@
 #include "engine/render/SpriteRenderer.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/content/ContentText.h"
+#include "engine/scene/content/Copy.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 
@@ -123,6 +124,7 @@ TEST_F(AnimatorTest, ATrackWithoutATargetIsReportedOnce) {
   clip->tracks = {{"", "rt.Transform", "localPosition.q", {}}, {"nobody", "", "active", {}}, {"", "rt.None", "x", {}}};
   LogCapture log;
   loop.Pass(0.5);
+  Copy(animator);
   EXPECT_EQ(log.Lines(LogType::Error).size(), 3u);
 }
 
@@ -320,16 +322,20 @@ TEST_F(AnimatorTest, WhatNoStateMovesGoesBackToItsRest) {
   hero->SetLocalPosition({3, 0, 0});
   EXPECT_EQ(XAfter(0.25), 3) << "now it belongs to others";
 
-  // Off in the middle of a hop, it still knows where it was, unless somebody moves it meanwhile.
+  // Off in the middle of a hop, it still knows where it was, unless somebody moves it meanwhile. So does its copy.
   for (float x : {3.f, 7.f}) {
     animator->Play("Hop");
     XAfter(0.25);
     hero->GetSceneObject()->SetActive(false);
     XAfter(0.25);
     hero->GetSceneObject()->SetActive(true);
-    if (x != 3) hero->SetLocalPosition({x, 0, 0});
-    animator->Play("Wave");
+    const Ref<Animator> copy = Copy(animator);
+    for (const Ref<Animator>& each : {animator, copy}) {
+      if (x != 3) each->GetTransform()->SetLocalPosition({x, 0, 0});
+      each->Play("Wave");
+    }
     EXPECT_EQ(XAfter(0.25), x);
+    EXPECT_EQ(copy->GetTransform()->GetLocalPosition().x, x);
   }
 }
 
@@ -401,6 +407,9 @@ TEST_F(AnimatorTest, TheHeadLooksAsFarAsItsWeightsAllow) {
     animator->SetLookAtWeight(weight, 0, 1, 0, clamp);
     loop.Pass(0.1);
     EXPECT_NEAR(head->GetEulerAngles().y, angle, 0.05f);
+    const Ref<Animator> copy = Copy(animator);
+    loop.Step();
+    EXPECT_EQ(copy->lookAt.head->GetEulerAngles().y, 0) << "The copy looks nowhere.";
   }
 }
 

@@ -110,7 +110,7 @@ TEST(FontTest, TagsStyleWhatTheyEnclose) {
   };
   EXPECT_EQ(read("a<color=#FF8000>b<b>c</b></color>d"), "[a 20 0 -][b 20 0 FF8000][c 20 1 FF8000][d 20 0 -]");
   EXPECT_EQ(read("<size=30><i>a</i></size>"), "[a 30 2 -][ 20 0 -]");
-  EXPECT_EQ(read("<color=\"red\">a"), "[a 20 0 FF0000]");
+  for (const char* text : {"<color=\"red\">a", "<color='red'>a"}) EXPECT_EQ(read(text), "[a 20 0 FF0000]");
   EXPECT_EQ(read("1 < 2 <x> </b> <size=big> <color=>"), "[1 < 2 <x> </b> <size=big> <color=> 20 0 -]");
   EXPECT_EQ(read("<size=nan><size=inf><size=0><size=1e30>"), "[<size=nan><size=inf><size=0><size=1e30> 20 0 -]");
 }

@@ -197,8 +197,9 @@ TEST_F(Physics2DTest, AWalkerPassesTheSeamsOfFlatGroundButNoStep) {
 
 TEST_F(Physics2DTest, WhatIsWidestAtItsFootStaysBeforeAWall) {
   Box("floor", {0, -0.5f, 0}, {20, 1});
+  Box("wall", {-5, 1.5f, 0}, {2, 3});
+  New<SceneObject>("thin wall")->AddComponent<EdgeCollider2D>()->points = {{4, 0}, {4, 3}};
   for (float side : {-1.f, 1.f}) {
-    Box("wall", {side * 5, 1.5f, 0}, {2, 3});
     auto bell = New<SceneObject>("bell")->AddComponent<PolygonCollider2D>();
     bell->paths = {{{-0.5f, 0}, {0.5f, 0}, {0.2f, 1}, {-0.2f, 1}}};
     auto body = bell->GetSceneObject()->AddComponent<RigidBody2D>();

@@ -292,7 +292,10 @@ bool SceneReader::ReadValue(const Type& type, void* to, const Node& node, bool b
         for (const AuthoredLayout::Part& part : AuthoredLayout::Of(type).GetParts()) {
           void* owner = type.Adjust(to, *part.owner);
           for (const AuthoredField& field : part.fields) {
-            if (!(at != values.end())) return true;
+            if (!(at != values.end())) {
+              return &type != &TypeOf<Quaternion>() ||
+                     Complain(node, "a Quaternion has four values: for degrees there are localEulerAngles");
+            }
             value = &*at;
             if (!ReadValue(*field.type, field.member->AddressIn(owner), *value, field.byReference)) return false;
             ++at;

@@ -359,6 +359,7 @@ TEST_F(ContentTest, DamageIsNamedWithItsLineAndTheRestLoads) {
     for (const Ref<Step>& step : objects[0]->GetComponent<Cupboard>()->steps) EXPECT_TRUE(step) << c.line;
     EXPECT_TRUE(objects[0]->GetTransform()->Find("lamp")) << c.line;
   }
+  EXPECT_THROW(SceneReader::ReadRecord(TypeOf<Quaternion>(), "0 0 20"), FormatException) << "these are degrees";
 }
 
 TEST_F(ContentTest, NoDamageCrashes) {

@@ -39,7 +39,7 @@ TEST_F(LayoutSweep, NoChangeIsMissed) {
       if (kind == 6) return RectTransform::Of(*object).SetSizeDelta({float(below(90)), float(below(90))});
       if (kind == 0) object->AddComponent<Text>()->SetText("words that have no room on one line");
       if (kind == 1) object->AddComponent<UIImage>()->SetSprite(sprite);
-      if (kind == 2) object->AddComponent<AspectRatioFitter>()->SetAspectMode(AspectMode::HeightControlsWidth);
+      if (kind == 2) object->AddComponent<AspectRatioFitter>()->SetAspectMode(AspectMode(1 + below(2)));
       if (kind == 3) object->AddComponent<ContentSizeFitter>()->SetVerticalFit(FitMode::PreferredSize);
       if (kind >= 3) object->AddComponent<StackLayout>()->SetAxis(Axis(kind % 2));
       if (kind % 2 == 0) object->AddComponent<LayoutElement>()->SetPreferredHeight(30);

@@ -252,6 +252,20 @@ TEST_F(LayoutTest, AspectRatiosAreKept) {
   EXPECT_EQ(AreaOf(fitter).Size(), (Vector2{256, 128}));
   fitter->SetAspectMode(AspectMode::EnvelopeParent);
   EXPECT_EQ(AreaOf(fitter).Size(), (Vector2{512, 256}));
+
+  // Pictures in a column or row lie beside each other, whatever size they have themselves.
+  auto first = AddImage("picture", {}, Color::White(), stack->GetTransform());
+  first->SetSprite(New<Sprite>(New<Texture2D>(64, 32), Rect{0, 0, 64, 32}, Vector2()));
+  first->GetSceneObject()->AddComponent<AspectRatioFitter>()->SetAspectMode(AspectMode::WidthControlsHeight);
+  auto second = Copy(first, stack->GetTransform());
+  const Rect upper = AreaOf(first), lower = AreaOf(second);
+  EXPECT_EQ(upper.height, upper.width);
+  EXPECT_FLOAT_EQ(upper.y, lower.Max().y + stack->GetSpacing());
+  stack->SetAxis(Axis::Horizontal);
+  for (auto& each : {first, second})
+    each->GetComponent<AspectRatioFitter>()->SetAspectMode(AspectMode::HeightControlsWidth);
+  EXPECT_EQ(AreaOf(first).Size(), (Vector2{200, 200}));
+  EXPECT_EQ(AreaOf(second).x, AreaOf(first).Max().x);
 }
 
 TEST_F(LayoutTest, OnlyWhatChangedIsArranged) {

@@ -59,7 +59,9 @@ void FilmPlayback::SeekTime(double seconds) {
 }
 
 void FilmPlayback::Rest() {
-  SeekTime(GetTime());
+  _target = GetTime();  // one that has ended still begins again
+  DropQueued();
+  _isSeeking = true;
   _job = std::make_shared<Job>();  // a worker may still be at the old one
   _task.reset();
   _isTaskOutdated = _isStartTold = false;
@@ -98,7 +100,7 @@ FilmPlayback::News FilmPlayback::Update(const Settings& settings) {
     _sound->mute = settings.mute;
     if (_isPlaying) _sound->Play();
   }
-  if (!_task && !_hasEnded) StartJob(settings.loop);
+  if (!_task && (_isSeeking || !_hasEnded)) StartJob(settings.loop);
   return news;
 }
 

@@ -248,6 +248,15 @@ TEST_F(Video, GoesOnFromItsPlaceWhenItKeepsThat) {
     EXPECT_EQ(test::ReadCounter(Look()), frame);
     EXPECT_EQ(Told(), isPlaying ? Lines{"started"} : Lines{});
   }
+
+  player->Play();
+  Pass(player->GetLength());
+  for (const bool isShown : {false, true}) player->GetSceneObject()->SetActive(isShown);
+  Settle();
+  EXPECT_EQ(player->GetFrame(), player->GetFrameCount() - 1);
+  player->Play();
+  Pass(0.5);
+  EXPECT_NEAR(player->GetTime(), 0.5, 0.1);
 }
 
 TEST_F(Video, ComesFromAnywhere) {

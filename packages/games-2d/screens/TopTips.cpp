@@ -65,6 +65,7 @@ void TopTipsNode::OnEnabled() {
   TopTipsManager::AddTopTipsNode(this);
   // The label may be one that another has left.
   SetText(_text);
+  UpdateTargetPosition();
 }
 void TopTipsNode::OnDisabled() { TopTipsManager::RemoveTopTipsNode(this); }
 

@@ -240,6 +240,10 @@ void FrameBlurEffect::OnEnabled() {
   }
 }
 
+void FrameBlurEffect::OnLateFrame() {
+  if (destRT && TargetCam) CreatBackground();
+}
+
 void FrameBlurEffect::OnDisabled() {
   for (const Resting& each : std::exchange(_resting, {})) {
     if (!each.camera) continue;
@@ -262,6 +266,7 @@ void FrameBlurEffect::CreatBackground() {
   quad->SetPositionAndRotation(eye->GetPosition() + eye->GetForward() * camelen, eye->GetRotation());
   quad->SetLocalScale(rt::Vector3::One());
   const rt::Vector3 inherited = quad->GetLossyScale();
+  if (inherited.x * inherited.y * inherited.z == 0) return;
   const float width = scale * TargetCam->GetPixelWidth() / TargetCam->GetPixelHeight();
   quad->SetLocalScale({width / inherited.x, scale / inherited.y, 1 / inherited.z});
 }

@@ -127,6 +127,8 @@ class FrameBlurEffect : public MaskBlur {
 
  protected:
   void OnEnabled() override;
+  // The window that it lies in may be growing yet.
+  void OnLateFrame() override;
   void OnDisabled() override;
 
  private:

@@ -110,7 +110,6 @@ void DragInteractive::OnStarted() {
 }
 
 void DragInteractive::AllowDrag() {
-  _size = Prop->GetTransform()->GetLocalScale();
   // A prop that lies elsewhere in the scene outlasts this copy, and may have served an earlier one.
   const auto whileHere = [self = rt::WeakRef(this)](void (DragInteractive::*step)()) {
     return [self, step](const rt::Ref<DragEvent3D>&) {
@@ -123,8 +122,9 @@ void DragInteractive::AllowDrag() {
 }
 
 void DragInteractive::OnTip() {
-  if (_isHeld || rt::Tweens::IsTweening(Prop->GetTransform())) return;
-  rt::Tweens::Scale(Prop->GetTransform(), _size * kLarger, 0.15f)->SetLoops(6, rt::LoopType::BackAndForth);
+  const auto prop = Prop->GetTransform();
+  if (_isHeld || rt::Tweens::IsTweening(prop)) return;
+  rt::Tweens::Scale(prop, prop->GetLocalScale() * kLarger, 0.15f)->SetLoops(6, rt::LoopType::BackAndForth);
 }
 
 // The story may end it while the child still holds a prop that outlasts it.
@@ -138,8 +138,9 @@ void DragInteractive::Grab() {
   Sound(ClickSound);
   _isHeld = true;
   const auto prop = Prop->GetTransform();
+  rt::Tweens::Kill(prop, true);  // it may bounce for the tip, or be only popping up
   _origin = prop->GetPosition();
-  rt::Tweens::Kill(prop);  // the tip's bounce would go on, and leave it small
+  _size = prop->GetLocalScale();
   rt::Tweens::Scale(prop, _size * kLarger, 0.15f);
 }
 

@@ -67,8 +67,7 @@ class DragInteractive : public TippedInteractive {
   void Release();
   void OnReturned();
 
-  rt::Vector3 _origin;  // where the prop was taken
-  rt::Vector3 _size;    // the prop's own
+  rt::Vector3 _origin, _size;  // of the prop, as it was taken
   bool _isHeld = false;
 };
 

@@ -110,7 +110,7 @@ class Tundri3DAttachment : public rt::Behaviour, public rt::IEditorHooks {
   bool SphereTest(rt::Vector3 center, float radius, std::vector<int>& found) const;
 
   // Gives every element an object below this one, which it follows from now on. The objects stay while the fur is
-  // hidden.
+  // hidden. Fur is made in the size of its map: call this while the figure has its own size, not while it pops in.
   void CreateSceneElements();
   void ClearSceneElements();
   bool GetDynamicLocation() const { return m_DynamicLocation; }

@@ -1,10 +1,12 @@
 #include "scene-tools/screen-adapter/VirtualCamera.h"
 
 #include "engine/core/Describe.h"
+#include "engine/scene/content/Authored.h"
 
 namespace Kestrum::Nimbo::ScreenAdapter {
 
-RT_CLASS(LensSettings, RT_FIELD(FieldOfView), RT_FIELD(OrthographicSize), RT_FIELD(Aspect), RT_FIELD(Orthographic));
+RT_CLASS(LensSettings, RT_FIELD(FieldOfView).With(rt::Serialized), RT_FIELD(OrthographicSize).With(rt::Serialized),
+         RT_FIELD(Aspect), RT_FIELD(Orthographic).With(rt::Serialized));
 RT_CLASS(VirtualCamera, RT_BASES(rt::Behaviour), RT_FIELD(lens));
 
 rt::Ref<rt::Camera> VirtualCamera::FindCamera() const {

@@ -48,7 +48,9 @@ bool UniversalRaycaster::IsOnTop(const rt::Ref<rt::SceneObject>& go, int layerMa
   return !hits.empty() && hits.front().object == go;
 }
 
-bool IsAcrossAxis(const ScrollPanel& panel, rt::Vector2 move) {
+bool IsAcrossAxis(const ScrollPanel& panel, const rt::PointerEventData& pointer) {
+  const auto from = panel.FindPoint(pointer.pressPosition), to = panel.FindPoint(pointer.position);
+  const rt::Vector2 move = from && to ? *to - *from : rt::Vector2();
   const float x = std::abs(move.x), y = std::abs(move.y);
   return panel.GetScrollModeValue() == ScrollPanel::ScrollMode::Vertical ? x >= y : x <= y;
 }
@@ -82,8 +84,7 @@ void ScrollPanelItemSelectorDrag::OnPointerDown(const rt::Ref<rt::PointerEventDa
 
 void ScrollPanelItemSelectorDrag::OnBeginDrag(const rt::Ref<rt::PointerEventData>& eventData) {
   auto panel = _scrollPanel.Lock();
-  if (panel && _press.IsOf(*eventData) && IsAcrossAxis(*panel, eventData->position - _press.position))
-    Select(_press.GetShown());
+  if (panel && _press.IsOf(*eventData) && IsAcrossAxis(*panel, *eventData)) Select(_press.GetShown());
 }
 
 void ScrollPanelItemSelectorDrag::OnEndDrag(const rt::Ref<rt::PointerEventData>& eventData) {

@@ -81,7 +81,7 @@ class ScrollPanelItemSelectorCustom : public ScrollPanelItemSelectorBase {
   void FireSelectEvent(const rt::Ref<ScrollPanelItem>& item) { Select(item); }
 };
 
-// A move of the finger that scrolls nothing, and pulls an item out instead. An exact diagonal is one.
-bool IsAcrossAxis(const ScrollPanel& panel, rt::Vector2 move);
+// Tells whether a pointer's drag scrolls nothing, and pulls an item out instead. An exact diagonal does.
+bool IsAcrossAxis(const ScrollPanel& panel, const rt::PointerEventData& pointer);
 
 }  // namespace Kestrum::Nimbo::ScrollPanel

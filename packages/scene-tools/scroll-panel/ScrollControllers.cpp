@@ -5,10 +5,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/render/Camera.h"
 #include "engine/tasks/Time.h"
-#include "engine/ui/Canvas.h"
-#include "engine/ui/ScreenPoint.h"
 #include "scene-tools/scroll-panel/ItemSelectors.h"
 
 namespace Kestrum::Nimbo::ScrollPanel {
@@ -142,12 +139,10 @@ void ScrollPanelMouseController::SetScroll(const rt::Ref<ScrollPanel>& scroll) {
   PanelController::SetScroll(scroll);
   scroll->SetHardLimitScrollRange(false);
   _glider = scroll->GetComponent<ScrollPanelGlideController>();
-  if (auto canvas = scroll->GetComponentInParent<rt::Canvas>()) _cam = canvas->GetEventCamera();
 }
 
 float ScrollPanelMouseController::FollowPointer(const ScrollPanel& panel, const rt::PointerEventData& pointer) {
-  const auto plane = panel.GetContainer()->GetParent();
-  const auto point = plane ? rt::ScreenPointToLocalPoint(*plane, pointer.position, _cam.Lock()) : std::nullopt;
+  const std::optional<rt::Vector2> point = panel.FindPoint(pointer.position);
   const rt::Vector2 move = point ? *point - std::exchange(ptOld, *point) : rt::Vector2();
   return panel.GetScrollModeValue() == ScrollPanel::ScrollMode::Vertical ? move.y : move.x;
 }
@@ -156,7 +151,7 @@ void ScrollPanelMouseController::OnBeginDrag(const rt::Ref<rt::PointerEventData>
   auto panel = _scrollPanel.Lock();
   if (!panel) return;
   if (panel->GetHardLimitScrollRange()) return rt::LogError("please turn ScrollPanel.HardLimitScrollRange to false!");
-  if (IsAcrossAxis(*panel, eventData->position - eventData->pressPosition) || !TakePanel()) return;
+  if (IsAcrossAxis(*panel, *eventData) || !TakePanel()) return;
   _pointerId = eventData->pointerId;
   _buffer.Clear();
   FollowPointer(*panel, *eventData);

@@ -105,11 +105,10 @@ class ScrollPanelMouseController : public PanelController,
   void OnDisabled() override;
 
  private:
-  // Moves `ptOld` to the pointer, in the plane where the container is placed, and returns how far that is for the list.
+  // Moves `ptOld` to the pointer, and returns how far that is for the list.
   float FollowPointer(const ScrollPanel& panel, const rt::PointerEventData& pointer);
 
   rt::Ref<ScrollPanelGlideController> _glider;
-  rt::WeakRef<rt::Camera> _cam;
   ScrollValBuffer _buffer{3};  // the moves of the last frames
   rt::Vector2 ptOld;
   float _lastVal = 0;  // the move of this frame

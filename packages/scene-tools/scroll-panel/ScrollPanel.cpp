@@ -4,6 +4,8 @@
 #include "engine/core/Log.h"
 #include "engine/device/Application.h"
 #include "engine/scene/content/Copy.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/ScreenPoint.h"
 #include "scene-tools/scroll-panel/ItemSelectors.h"
 #include "scene-tools/scroll-panel/ScrollControllers.h"
 
@@ -227,6 +229,13 @@ rt::Vector3 ScrollPanel::ConvertUI2WorldValue(rt::Vector2 value) const {
 rt::Vector2 ScrollPanel::ConvertWorld2UIValue(rt::Vector3 value) const {
   const rt::Vector3 local = container->InverseTransformVector(value);
   return {local.x, local.y};
+}
+
+std::optional<rt::Vector2> ScrollPanel::FindPoint(rt::Vector2 screenPoint) const {
+  const auto plane = container->GetParent();
+  const auto canvas = GetComponentInParent<rt::Canvas>();
+  if (!plane) return std::nullopt;
+  return rt::ScreenPointToLocalPoint(*plane, screenPoint, canvas ? canvas->GetEventCamera() : nullptr);
 }
 
 void ScrollPanel::ChangeItemSelectionMode(ItemSelectionMode mode) {

@@ -110,12 +110,14 @@ class ScrollPanel : public rt::Behaviour {
   float ConvertWorld2UIValue(float value) const { return container->InverseTransformVector({value, 0, 0}).x; }
   rt::Vector3 ConvertUI2WorldValue(rt::Vector2 value) const;
   rt::Vector2 ConvertWorld2UIValue(rt::Vector3 value) const;
+  // Returns where a point of the screen lies in the plane in which the container is placed.
+  std::optional<rt::Vector2> FindPoint(rt::Vector2 screenPoint) const;
   // Returns a length along the list's own axis.
   float ToUI(float value, CoordType type) const;
 
-  // Measures the viewport again and lays the items out, as also happens when the view, the data or the item size has
-  // changed. A list without stretch goes back into its range, and one that snaps glides to an item. The axis of movement
-  // stays as at the start.
+  // Measures the viewport again and lays the items out. That also happens when the view, the data or the item size has
+  // changed. A list without stretch goes back into its range, and one that snaps glides to an item. The axis of
+  // movement stays as at the start.
   void ForceUpdate();
 
   // Installs the selector for clicks, or that for drags if the panel's mode is Drag already. Custom throws

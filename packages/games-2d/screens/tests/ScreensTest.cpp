@@ -57,6 +57,8 @@ class ScreensTest : public rt::UIFixture {
   // The game's own scene "Day".
   void LoadGame() {
     app.Write("content/Day.scene", "object Sun\n");
+    app.Write("content/Curtain.template",
+              "object Curtain\n  Kestrum.Modules.MeshSprite\n    width: 20\n    height: 10\n");
     ASSERT_TRUE(PackModule("farm", app / "content", app / "data/farm"));
     loop.Run(Addressable::CatalogKit::LoadCatalogAsync(app / "data/farm/catalog_ab.json", "farm"));
   }
@@ -219,6 +221,7 @@ TEST_F(ScreensTest, TipsFollowTheirObjects) {
     for (const auto& node : {cow, duck}) node->SetEnabled(isOn);
   }
   EXPECT_EQ(cow->Target->GetTextValue(), "Ani: walk") << "the labels have changed places";
+  EXPECT_EQ(cow->Target->GetTransform()->GetPosition(), rt::Vector3());
 
   const auto label = cow->Target;
   TopTipsManager::AddTopTipsNode(cow);
@@ -375,6 +378,15 @@ TEST_F(InterstitialTest, TheStillPictureGoesWhenASceneWasAdded) {
   EXPECT_TRUE(loop.RunUntil([] { return IsIn("Day") && rt::SceneManager::GetScenes().size() == 1; }));
 }
 
+TEST_F(InterstitialTest, ABackgroundIsSeenInItsPlace) {
+  Interstitial::SceneInfo::interstitialBgKey = "Curtain.template";
+  Interstitial::SceneInfo::LoadSceneAsync("Day.scene", rt::LoadSceneMode::Single, true, nullptr, nullptr);
+  ASSERT_TRUE(loop.RunUntil([] { return IsIn("_Interstitial"); }));
+  loop.Step();
+  EXPECT_EQ(DrawFrame().pixels[0], (rt::Color32{255, 255, 255, 255}));
+  EXPECT_TRUE(loop.RunUntil([] { return IsIn("Day"); }));
+}
+
 TEST_F(InterstitialTest, DownloadsGoOnWhenNoAdvertComes) {
   Interstitial::SceneInfo::interstitialBgKey = "";
   std::string said;
@@ -382,13 +394,16 @@ TEST_F(InterstitialTest, DownloadsGoOnWhenNoAdvertComes) {
     Interstitial::SceneInfo::LoadSceneAsync(
         "Day.scene", rt::LoadSceneMode::Single, true, [&said, name] { said += name; }, nullptr);
   };
-  change("first");
+  change("none");
+  change("first");  // a child may tap twice
+  ASSERT_TRUE(loop.RunUntil([&] { return !said.empty(); }));
+  change("none");
   ASSERT_TRUE(loop.RunUntil([] { return IsIn("_Interstitial"); }));
   loop.Pass(0.5);
   change("second");
   ASSERT_TRUE(loop.RunUntil([] { return IsIn("Day"); }));
-  ASSERT_TRUE(loop.RunUntil([&] { return !said.empty(); }));
-  EXPECT_EQ(said, "second") << "it took the place of the first";
+  ASSERT_TRUE(loop.RunUntil([&] { return said != "first"; }));
+  EXPECT_EQ(said, "firstsecond") << "each took the place of the one before";
   EXPECT_TRUE(IsPaused());
   loop.Pass(10);
   EXPECT_FALSE(IsPaused());

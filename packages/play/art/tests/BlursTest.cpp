@@ -176,7 +176,10 @@ TEST_F(Blurs, BackdropFillsTheTargetCamerasViewWithWhatWasSeenOnce) {
   blur->TargetCam = viewer;
   const auto own = rt::New<rt::RenderTexture>(8, 8);
   camera->SetTargetTexture(own);
+  stand->GetTransform()->SetLocalScale({});  // a window that pops up
   blur->SetEnabled(true);
+  stand->GetTransform()->SetLocalScale({2, 2, 2});
+  loop.Step();
   rt::DestroyImmediate(square);
 
   test::Picture picture = test::Look(viewer, "blur-backdrop");

@@ -11,7 +11,7 @@ RT_CLASS(ParticleSystemAnimationPlayer, RT_BASES(rt::Behaviour), RT_FIELD(m_Spee
 
 void ParticleSystemAnimationPlayer::OnFrame() {
   constexpr float rt::Vector4::*kChannels[] = {&rt::Vector4::x, &rt::Vector4::y, &rt::Vector4::z, &rt::Vector4::w};
-  if (m_Speed == 0 || !m_ParticleSystem || !m_ParticleSystem->IsPlaying()) return;
+  if (m_Speed == 0 || !m_ParticleSystem || m_ParticleSystem->IsPaused()) return;
   const auto channel = kChannels[std::clamp(m_Channel, 0, 3)];
   auto data = Core::List::Get<rt::Vector4>();
   m_ParticleSystem->GetCustomData(data, m_Stream);

@@ -4,8 +4,8 @@
 
 namespace Corvane::Animation {
 
-// Runs a clock in one number of each particle's custom data while the engine's particle system on its object plays, so
-// that a shader can animate every particle by itself.
+// Runs a clock in one number of the custom data of each particle that the engine's particle system on its object has in
+// the air, so that a shader can animate every particle by itself. It stands still in a pause.
 class ParticleSystemAnimationPlayer : public rt::Behaviour {
   RT_OBJECT(ParticleSystemAnimationPlayer)
   float GetSpeed() const { return m_Speed; }

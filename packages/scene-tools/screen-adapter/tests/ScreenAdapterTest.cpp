@@ -1,4 +1,5 @@
 #include "engine/files/File.h"
+#include "engine/scene/content/Copy.h"
 #include "engine/ui/tests/UIFixture.h"
 #include "scene-tools/screen-adapter/SafeArea.h"
 #include "scene-tools/screen-adapter/ScreenAdapters.h"
@@ -177,10 +178,11 @@ TEST_F(ScreenAdapterTest, AVirtualCamerasFittedLensReachesTheMainCamera) {
   SetScreen(1024, 768);
   auto camera = rt::New<rt::SceneObject>("eye")->AddComponent<rt::Camera>();
   camera->GetSceneObject()->SetTag("MainCamera");
-  auto rig = rt::New<rt::SceneObject>("rig");
-  rig->SetActive(false);
-  rig->AddComponent<VirtualCamera>()->lens = {.OrthographicSize = 3, .Orthographic = true};
-  rig->AddComponent<CameraScreenAdapterV2>()->Reset();
+  auto original = rt::New<rt::SceneObject>("rig");
+  original->SetActive(false);
+  original->AddComponent<VirtualCamera>()->lens = {.OrthographicSize = 3, .Orthographic = true};
+  original->AddComponent<CameraScreenAdapterV2>()->Reset();
+  const auto rig = rt::Copy(original);
   rig->SetActive(true);
   loop.Step();
   EXPECT_TRUE(camera->GetIsOrthographic());

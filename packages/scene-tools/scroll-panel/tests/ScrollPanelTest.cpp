@@ -269,6 +269,17 @@ TEST_F(ScrollPanelTest, AListFollowsItsFingerWhereverTheCanvasCameraLooks) {
   EXPECT_NEAR(Value(), -100, 0.1);
 }
 
+TEST_F(ScrollPanelTest, AListFollowsItsFingerAlsoWhenItIsTurned) {
+  rt::RectTransform::Of(*object).SetAnchoredPosition({500, 100});
+  object->GetTransform()->SetLocalEulerAngles({0, 0, 90});
+  Start();
+  Swipe({300, 300}, {-20, 0}, 3);
+  EXPECT_EQ(Value(), 0) << "this is across";
+  Press({300, 450});
+  Slide({0, -50}, 3);
+  EXPECT_NEAR(Value(), -100, 0.1);
+}
+
 TEST_F(ScrollPanelTest, AListThatStandsAtTheRightSnapsToWholeItemsThere) {
   rt::RectTransform::Of(*object).SetSizeDelta({430, 400});
   panel->SetScrollPivotValue(Pivot::BottomOrRight);

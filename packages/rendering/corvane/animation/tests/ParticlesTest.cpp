@@ -328,10 +328,11 @@ TEST_F(Particles, AnythingMayGoWhileJobsRunOrTheFrameIsDrawn) {
   }
 }
 
-TEST_F(Particles, TheAnimationPlayerRunsAClockInOneChannelWhileTheSystemPlays) {
+TEST_F(Particles, TheAnimationPlayerRunsAClockInOneChannelOfWhatFlies) {
   auto system = object->AddComponent<rt::ParticleSystem>();
   system->rate = 0;
   system->Emit(2);
+  system->Stop();
   auto player = object->AddComponent<Animation::ParticleSystemAnimationPlayer>();
   player->SetSpeed(2);
   player->SetChannel(7);

@@ -3,11 +3,11 @@
 --
 --   begin()    its scene is there, and the child may play
 --   back()     the phone's back key; without it the game is left
---   leave()    the game ends
+--   leave()    the game ends, or has opened another one
 GameBase = {}
 local host = Kestrum.App.SubManager.Instance
 local modules = Kestrum.Modules.SubAppSys.SubAppInfo
-local game, begun
+local game
 local hasStarted = false
 
 local function call(name)
@@ -18,16 +18,18 @@ local function begin() call('begin') end
 
 local function load(module) return require('MainGame.' .. module .. '.LuaScripts.ModuleInit') end
 
-function GameBase.Start(first) game = load(first) end
+-- Its scene may need what the first script defines.
+GameBase.Start = load
 
 function GameBase.OnSceneLoaded(scene)
   -- The opening has asked the host to start.
   if scene.name == 'ScienceOpen' then hasStarted = true return end
   -- An exit brings the empty scene, which may be the first one.
   if modules.CurrentModuleKey == '' or scene.name == '__Empty__' then return end
-  game = load(modules.CurrentModuleKey)
-  if game == begun then return end
-  begun = game
+  local next = load(modules.CurrentModuleKey)
+  if next == game then return end
+  call('leave')
+  game = next
   -- The scene's own scripts start first.
   if hasStarted then return rt.Tweens.DelayedCall(0, begin) end
   hasStarted = true
@@ -43,3 +45,5 @@ function GameBase.Dispose()
   call('leave')
   game = nil
 end
+
+GameBase.OnApplicationQuit = GameBase.Dispose
