@@ -43,7 +43,9 @@ const Type* TypeRegistry::Find(std::string_view fullName) {
   std::lock_guard guard(registry.lock);
   for (; registry.indexed < registry.entries.size(); ++registry.indexed) {
     const Type& type = registry.entries[registry.indexed]();
-    registry.byName.emplace(type.GetFullName(), &type);
+    const auto [known, isNew] = registry.byName.emplace(type.GetFullName(), &type);
+    // Two games may have a class of one name, from a part that both are built with. The later one is running.
+    if (!isNew && known->second->GetModule().IsUnloadable()) known->second = &type;
   }
   auto found = registry.byName.find(fullName);
   return found == registry.byName.end() ? nullptr : found->second;

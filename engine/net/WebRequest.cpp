@@ -109,7 +109,10 @@ void WebRequest::OnEnd(TransferEnd end, std::string error, Ref<TransferListener>
   _error = _result != WebResult::Success && error.empty() ? EnumName(_result) : std::move(error);
   _settled.store(true, std::memory_order_release);
   PostToMainThread([this, self = std::move(self)] {
-    _outsideWork.reset();
+    {
+      std::lock_guard guard(_lock);  // another thread may still be inside Send
+      _outsideWork.reset();
+    }
     Complete();
   });
 }

@@ -1,3 +1,4 @@
+#include "app-3d/hotfix-core/AppCore.h"
 #include "app-3d/launcher/AppMainScriptEngineAgent.h"
 #include "app-3d/loaders/UrlLoader.h"
 #include "engine/audio/AudioListener.h"
@@ -223,33 +224,61 @@ TEST(SampleGamesTest, TheExitWaitsForCodeThatIsBeingRead) {
   EXPECT_LT(measureExit(), 3) << "it does not wait again for what never came";
 }
 
+void WaitFor(rt::TestLoop& loop, const std::string& game) {
+  using namespace Kestrum::Nimbo::SubAppSys;
+  EXPECT_TRUE(loop.RunUntil([&] {
+    const auto& current = SubAppSystem::GetCurrentSubApp();
+    return current && current->GetAppId() == game && current->GetState() == SubApp::StateValue::Running;
+  })) << game;
+  loop.Pass(2);
+}
+
 TEST(SampleGamesTest, LeavingAGameFromACustomFolderIsSilent) {
-  using Kestrum::Nimbo::SubAppSys::SubApp;
   using Kestrum::Nimbo::SubAppSys::SubAppSystem;
   rt::TestLoop loop;
   rt::LogCapture log;
   host::Stage stage({.games = GetBuiltGames(), .installed = {"hall", "pond"}});
   stage.Start();
   loop.Step();
-  auto waitFor = [&](const std::string& game) {
-    EXPECT_TRUE(loop.RunUntil([&] {
-      const auto& current = SubAppSystem::GetCurrentSubApp();
-      return current && current->GetAppId() == game && current->GetState() == SubApp::StateValue::Running;
-    }));
-    loop.Pass(2);
-  };
   stage.LoadGame("hall");
-  waitFor("hall");
+  WaitFor(loop, "hall");
   const std::string games = stage.GetInstalledGames();
   SubAppSystem::LaunchCustom("pond", games + "/pond", {{"hall", games + "/hall"}});
-  waitFor("pond");
+  WaitFor(loop, "pond");
   SubAppSystem::Launch("hall");
   EXPECT_TRUE(loop.RunUntil([] { return rt::AudioListener::GetVolume() == 0; }));
-  waitFor("hall");
+  WaitFor(loop, "hall");
   EXPECT_GT(test::Listen(loop, 0.5).Peak(), 0.005f);
   stage.ExitGame();
   EXPECT_TRUE(loop.RunUntil([&] { return stage.HasExited(); }));
   loop.Pass(2);
+}
+
+// The hall's content and code stay loaded meanwhile.
+TEST(SampleGamesTest, AGameThatIsLaunchedBesideAnotherHasItsOwnSaves) {
+  using namespace Kestrum::Nimbo::SubAppSys;
+  using Hotfix::Core::AppCore;
+  rt::TestLoop loop;
+  rt::LogCapture log;
+  host::Stage stage({.games = GetBuiltGames(), .installed = {"hall", "pond"}, .cheats = true});
+  stage.Start();
+  loop.Step();
+  stage.LoadGame("hall");
+  WaitFor(loop, "hall");
+  AppCore::GetDataSave()->SetValue("friend", "bunny");
+  for (int visit = 0; visit < 2; ++visit) {
+    SubAppSystem::Launch("pond", nullptr, SubAppLaunchMode::Multiple);
+    WaitFor(loop, "pond");
+    EXPECT_FALSE(AppCore::GetDataSave()->Has("friend") || AppCore::GetIsCanceled());
+    SubAppSystem::Launch("hall");
+    WaitFor(loop, "hall");
+    EXPECT_TRUE(AppCore::GetDataSave()->Has("friend"));
+  }
+  stage.ExitGame();
+  EXPECT_TRUE(loop.RunUntil([&] { return stage.HasExited(); }));
+  loop.Pass(1);
+  EXPECT_EQ(rt::Module::All().size(), 1u);
+  EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines());
 }
 
 // The pond is damaged, or not there. Whether the host or the hall has opened it, the child finds itself at home.

@@ -44,6 +44,8 @@ std::optional<bool> FindFlag(const KSJsonDictionary& options, const std::string&
 }  // namespace
 
 rt::Task<> HotfixAssemblyBehaviour::Startup(std::string appId, rt::Box launchOptions) {
+  // A game that this one was launched beside stays loaded, but its run is over: it must not share its saves.
+  if (const auto before = AppCore::GetDomain()) before->HotfixCleanup();
   AppId = appId;
   AppCore::SetAppId(appId);
   AppCore::SetStatus(HotfixStatus::Created);  // that of the game before was Disposed

@@ -71,9 +71,9 @@ rt::Task<> FrameworkLauncherDozari::ExitGameAsync(NativeMessage) {
   DidavUrezi::SendGameState3D("50.030.0400 ExitGame 3");
   DidavUrezi::SendGameState3D("50.030.0400 Unload.Begin");
   co_await rt::GuardedAsync([] { return SubAppSystem::UnloadAsync(SubAppSystem::GetCurrentSubApp()); });
-  // A switch of games that the exit has cut short may still be unloading the earlier one.
+  // Others may be loaded beside it, or be left from a switch of games that the exit has cut short.
   for (const rt::Ref<SubApp>& other : std::vector(SubAppSystem::GetLoadedSubApps()))
-    if (other->GetIsUnloading()) co_await rt::GuardedAsync([other] { return SubAppSystem::UnloadAsync(other); });
+    co_await rt::GuardedAsync([other] { return SubAppSystem::UnloadAsync(other); });
 
   // These two texts say twice where they come from.
   DidavUrezi::SendGameState3D("[3D] [GS] 50.030.0400 AppCleaner.Begin");

@@ -118,12 +118,12 @@ rt::Task<> HotfixDomain::StartAsync(rt::Box startupOptions) {
 
 rt::Task<> HotfixDomain::PreDispose() {
   co_await rt::Delay(0.03, rt::Clock::Unscaled);
-  _state = DomainState::PrepareDispose;
   HotfixCleanup();
   InvokeAotCleanup();
 }
 
 void HotfixDomain::HotfixCleanup() {
+  if (_state == DomainState::Disposed) return;
   if (!_assembly) return rt::LogError("[HotfixDomain] 热更程序集 " + _assemblyName + " 已被卸载，无法清理资源");
   _state = DomainState::Disposing;
   const rt::Type* entry = FindEntry("Destory");

@@ -49,6 +49,7 @@ class HotfixDomain : public rt::Object {
   // Calls Destory() of a new entry object, so what is to be released has to be static. Also ends all tweens.
   rt::Task<> PreDispose();
   void PostDispose() { _assembly = nullptr; }
+  // Makes that call alone. After one that has succeeded it does nothing.
   void HotfixCleanup();
   static void InvokeAotCleanup();
 

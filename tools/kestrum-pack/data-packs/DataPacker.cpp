@@ -170,6 +170,23 @@ std::string PackAsset(const std::string& path, const std::string& key, const Ref
   return result;
 }
 
+const ContentNode* Find(const ContentText& text, const ContentNode* node, std::string_view key) {
+  if (!node) return nullptr;
+  for (const ContentNode& child : text.GetChildren(*node))
+    if (child.key == key) return &child;
+  return nullptr;
+}
+
+// Returns the id by which a save makes the template's entity anew. None for one that is not saved, and for one that
+// stands in a room: that finds its record there.
+const ContentNode* FindSavedId(const ContentText& text) {
+  const std::vector<ContentNode>& nodes = text.GetNodes();
+  const auto entity = std::ranges::find(nodes, "Kestrum.Nimbo.SimWorld.SWEntity", &ContentNode::text);
+  if (entity == nodes.end() || Find(text, &*entity, "_sceneEntityBits")) return nullptr;
+  const ContentNode* mode = Find(text, Find(text, Find(text, &*entity, "entityConf"), "persistenceConf"), "mode");
+  return mode && mode->text != "Off" ? Find(text, &*entity, "_entityId") : nullptr;
+}
+
 std::vector<uint8_t> MakeArchive(const PackEntries& pack) {
   LibraryArchiveVer0::Headers headers;
   std::vector<uint8_t> entries;
@@ -223,7 +240,7 @@ void DataPacker::CheckEntityIds() {
     if (nodes.size() > 1 && nodes[1].text == "Kestrum.Nimbo.SimWorld.SimpleEntityProvider") {
       for (const ContentNode& node : nodes)
         if (node.key == "entityId") listed.insert(ContentText::Unescape(node.text));
-    } else if (auto own = std::ranges::find(nodes, "_entityId", &ContentNode::key); own != nodes.end()) {
+    } else if (const ContentNode* own = FindSavedId(text)) {
       const std::string id = ContentText::Unescape(own->text);
       problems.emplace_back(id, fmt::format("{}:{}: no list of entities has the id \"{}\" of {}", path, own->line, id,
                                             nodes[1].argument));

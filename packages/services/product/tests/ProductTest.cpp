@@ -125,6 +125,8 @@ TEST_F(ProductTest, UnderstandsBothKindsOfAnswers) {
       {R"({"status":1,"data":[2]})", "ok:[2] ", 2},
       {R"({"status":0,"info":"no"})", ""},
       {R"({"hello":1})", "999:无法获取状态及信息: "},
+      {"[1]", "999:无法获取状态及信息: "},
+      {"null", "999:无法获取状态及信息: "},
   };
   for (const Case& c : cases) {
     host->ClearCalls();

@@ -180,7 +180,7 @@ void KSServerDataRequest::OnServerData(const std::string& payload) {
   if (!answers || !answers->IsDictionary()) return LogError("服务端返回的数据不是JSON对象");
   for (const auto& [key, response] : *answers->AsDictionary()) {
     auto found = std::ranges::find(_inFlight, key, [](const auto& request) { return request->requestKey; });
-    if (found == _inFlight.end() || !response || !response->IsDictionary()) continue;
+    if (found == _inFlight.end()) continue;
     rt::Ref<KSServerDataRequest> request = *found;
     request->Evaluate(response);
   }
@@ -192,7 +192,9 @@ void KSServerDataRequest::Evaluate(const Json& response) {
     LogInfo("请求被取消，url:" + url);
     return Fail(991, kCancelled);
   }
-  auto members = response->AsDictionary();
+  // What is no object says as little as an empty one.
+  auto members = response ? response->AsDictionary() : nullptr;
+  if (!members) members = rt::New<Brio::KSJsonDictionary>();
   std::optional<std::string> resultCode = Find(members, "resultCode"), resultMessage = Find(members, "resultMessage");
   std::optional<std::string> status = Find(members, "status");
   if (resultCode && resultMessage) {
@@ -205,7 +207,7 @@ void KSServerDataRequest::Evaluate(const Json& response) {
     if (!info) info = Find(members, "info");
     if (code != 1) return Retry(code, info.value_or("无法获取状态及信息"));
   } else {
-    LogInfo(rt::Format("无法解析服务端返回的数据，url:{0}, response: {1}", url, response->ToString()));
+    LogInfo(rt::Format("无法解析服务端返回的数据，url:{0}, response: {1}", url, KSJson::Serialize(response)));
     return Fail(999, "无法获取状态及信息");
   }
   LogInfo("请求成功：" + url);

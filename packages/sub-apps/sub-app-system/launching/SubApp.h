@@ -66,7 +66,6 @@ class SubApp : public rt::Object, public ZQV::Impl::Scene::ISubApp {
   // Tells its code that the end is near, and keeps messages from it.
   void PrepareUnload();
   rt::Task<> UnloadAsync();
-  bool GetIsUnloading() const { return _unloaded && _state != StateValue::Unloaded; }
   // Unloads the sub-app; only SubAppSystem::UnloadAsync may call this. A second call waits for the first.
   rt::Task<> UnloadAsyncInternal();
   static void PrintDebugInfo();

@@ -199,10 +199,9 @@ rt::Task<> SubAppSystem::TrySwitch(rt::Ref<SubApp> subApp) {
     rt::Ref<SubAppVersionInfo> version = subApp->GetVersionInfo();
     SubAppInfo::CurrentSubAppVersion = version ? version->GetVersion() : "";
   }
-  // Catalogs, code and channel go by app id: the unload of an earlier run would take this one's away.
+  // Catalogs, code and channel go by app id: there is one run of each, whatever the mode.
   for (const rt::Ref<SubApp>& other : std::vector(_loadedSubApps))
-    if (!(other == subApp) && other->GetAppId() == subApp->GetAppId() && other->GetIsUnloading())
-      co_await LogErrors(other->UnloadAsync());
+    if (!(other == subApp) && other->GetAppId() == subApp->GetAppId()) co_await LogErrors(other->UnloadAsync());
   if (subApp->GetLaunchMode() == SubAppLaunchMode::Multiple) co_return;
 
   for (size_t i = _loadedSubApps.size(); i-- > 0;) {

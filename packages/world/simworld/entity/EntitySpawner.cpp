@@ -61,6 +61,16 @@ bool EntitySpawner::IsStillWanted(const EntitySpawnOptions& options, const rt::R
          (options.parent.IsNull() || (options.parent && !options.parent->GetDestroyed())) && (stage.IsNull() || stage);
 }
 
+// What hangs in an entity starts with it. Otherwise the physics may have a step in between, and push it out of there.
+static void StartParts(const rt::Ref<SWEntity>& whole) {
+  for (const rt::Ref<SWEntity>& part : whole->GetComponentsInChildren<SWEntity>()) {
+    EntitySpawnOptions options;
+    options.specifyStage = part->GetPresetStageName();
+    options.specifyTimeZone = part->GetPresetTimeZone();
+    LogFailure([&] { part->TryInitialize(options); });
+  }
+}
+
 SpawnTask EntitySpawner::Spawn(std::string entityId, std::string variantId, rt::Ref<EntityData> data, Loading loading,
                                EntitySpawnOptions options) {
   FindParent(options);
@@ -102,6 +112,7 @@ SpawnTask EntitySpawner::Spawn(std::string entityId, std::string variantId, rt::
   // One whose assembly was refused has no place in the world.
   if (EntityMoves::FindEntity(entity->GetInstanceId()) != entity) co_return nullptr;
   remover.entity = nullptr;
+  StartParts(entity);
   co_return entity;
 }
 

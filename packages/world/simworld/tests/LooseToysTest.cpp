@@ -58,6 +58,34 @@ struct House {
   LivingWorld world;
 };
 
+// Both have colliders, and the doll has a body, which the gift would push out.
+TEST(LooseToys, LieInTheirGiftEachDayAsItsTemplateHasThem) {
+  House house;
+  const std::string collider = "  BoxCollider\n    center: 0 0.5 0\n";
+  auto insert = [](std::string toy, const std::string& parts) { return toy.insert(toy.find('\n') + 1, parts); };
+  std::string doll = insert(Toy("doll"), "  Transform\n    localPosition: 0 0.3 0\n  RigidBody\n" + collider);
+  doll.insert(doll.find("        - !"), "        - !Kestrum.Nimbo.SimWorld.LifeLikeRigidbodyConf\n");
+  house.world.templates->Add("gift", insert(Toy("gift"), collider) + Below(doll));
+  house.Start();
+  house.world.Place(R"(object Pantry
+  Kestrum.Nimbo.SimWorld.SWEntity
+    _instanceId: 30
+    _sceneEntityBits: 1
+    entityConf:
+      _sections:
+        - !Kestrum.Nimbo.SimWorld.EntitySpawningGroupConf {confs: [{entityId: gift}]}
+        - !Kestrum.Nimbo.SimWorld.ActionsOnReadyConf
+          operations: [{actions: [!Kestrum.Nimbo.SimWorld.TriggerSpawnerActionConf {}]}]
+)");
+  for (int day = 0; day < 2; ++day) {
+    house.world.loop.Pass(0.1);
+    const Ref<rt::SceneObject> inGift = rt::SceneObject::Find("gift/doll");
+    ASSERT_TRUE(inGift) << day;
+    EXPECT_FLOAT_EQ(inGift->GetTransform()->GetPosition().y, 0.3f) << day;
+    house.Start();
+  }
+}
+
 TEST(LooseToys, OfASceneAreSetDownBeforeTheirCartSetsOutButNotFromAGift) {
   using Deed = void (*)(House&, const Ref<SWEntity>&);
   const Deed putAway = [](House& house, const Ref<SWEntity>& cart) { EXPECT_TRUE(House::Put(cart, house.Spawn("box", 7))); };

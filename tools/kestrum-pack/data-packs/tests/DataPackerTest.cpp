@@ -103,7 +103,12 @@ TEST(DataPackerTest, EntitiesFindTheirRecordsInThePackOfTheirGroup) {
 
   // So is a toy that could not come back from a save.
   for (const char* file : {"content/templates/bear.template", "content/templates/own.template"}) folder.Write(file, kBear);
-  folder.Write("content/templates/dressed.template", rt::Replace(kBear, "\"bear\"", "\"baer\""));
+  const std::string unlisted = rt::Replace(kBear, "\"bear\"", "\"baer\"");
+  const std::string saved = "      persistenceConf: {mode: Normal}\n";
+  folder.Write("content/templates/dressed.template", unlisted + saved);
+  // But not what is never saved, nor what stands in its room.
+  folder.Write("content/templates/cloud.template", unlisted);
+  folder.Write("content/templates/shelf.template", unlisted + saved + "    _sceneEntityBits: 1\n");
   EXPECT_NE(run(" 2>'" + folder / "errors" + "'"), 0);
   EXPECT_EQ(rt::Replace(rt::File::ReadAllText(folder / "errors"), folder.GetPath(), ""),
             "/content/templates/dressed.template:3: no list of entities has the id \"baer\" of Bear\n");

@@ -1,6 +1,7 @@
 #include "services/zqv/save/internal/KSJsonRegion.h"
 
 #include "engine/core/Describe.h"
+#include "engine/core/Log.h"
 #include "engine/core/Module.h"
 #include "engine/core/text/Text.h"
 #include "engine/crypto/Bytes.h"
@@ -197,13 +198,19 @@ void KSJsonRegion::ReadFrom(const Ref<rt::Stream>& stream) {
   if (auto doc = value->AsDictionary()) _doc = doc;
 }
 
+// Each value by itself: one that cannot be written, such as an object that holds itself, costs none of the others.
 void KSJsonRegion::WriteTo(const Ref<rt::Stream>& stream) {
-  std::string text;
-  try {
-    text = Json::Serialize(_doc, Options());
-  } catch (...) {
-    throw rt::InvalidDataException("无法json序列化当前文档", std::current_exception());
+  std::string text = "{";
+  for (const auto& [key, value] : *_doc) {
+    try {
+      const std::string entry = Json::Serialize(rt::OrderedMap<std::string, Ref<KSJsonObject>>{{key, value}}, Options());
+      text += (text.size() > 1 ? "," : "") + entry.substr(1, entry.size() - 2);
+    } catch (...) {
+      rt::LogException(std::make_exception_ptr(
+          rt::InvalidDataException("无法json序列化 " + _key + ": " + key, std::current_exception())));
+    }
   }
+  text += "}";
   Ref<IEncryptionProvider> encryption = _encrypt ? GetUsedEncryptionProvider() : nullptr;
   if (encryption) return encryption->Encrypt(stream, text);
   stream->Write(rt::ByteView(text));

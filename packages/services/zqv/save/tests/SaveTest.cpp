@@ -336,6 +336,14 @@ TEST_F(SaveTest, ExtremesComeBackAndCostNoOtherValue) {
   comesBack(std::vector<rt::Bytes>{{1, 255}, {}});
   comesBack(rt::OrderedMap<std::string, rt::Bytes>{{"a", {0, 7}}});
   comesBack(std::optional<rt::Bytes>({3, 4}));
+
+  const auto loop = rt::New<::Kestrum::Brio::KSJsonDictionary>();
+  loop->insert("self", rt::New<::Kestrum::Brio::KSJsonObject>(loop));
+  Progress()->SetValue("loop", loop);
+  SaveLevel(2);
+  loop->clear();
+  Restart();
+  EXPECT_EQ(Progress()->GetValue<int>("level"), 2) << "what cannot be written is left out";
 }
 
 TEST_F(SaveTest, ANewVersionIsOnTheDiskBeforeTheOldOneGivesWay) {

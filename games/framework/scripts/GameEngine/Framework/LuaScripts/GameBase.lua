@@ -28,13 +28,18 @@ function GameBase.OnSceneLoaded(scene)
   if modules.CurrentModuleKey == '' or scene.name == '__Empty__' then return end
   local next = load(modules.CurrentModuleKey)
   if next == game then return end
-  call('leave')
+  local last = game
   game = next
-  -- The scene's own scripts start first.
-  if hasStarted then return rt.Tweens.DelayedCall(0, begin) end
-  hasStarted = true
-  host:setStartGameCallback(begin)
-  host:noticeStartGame()
+  if hasStarted then
+    -- The scene's own scripts start first.
+    rt.Tweens.DelayedCall(0, begin)
+  else
+    hasStarted = true
+    host:setStartGameCallback(begin)
+    host:noticeStartGame()
+  end
+  -- Last, since its scene is gone: an error there must not keep the next one from beginning.
+  if last and last.leave then last.leave() end
 end
 
 function GameBase.OnKeypadTapped()
