@@ -4,7 +4,8 @@
 
 namespace Kestrum::Nimbo::Paint {
 
-// Holds the one manager of a class, from its first use until it is destroyed.
+// Holds the one manager of a class, from its first use until it is destroyed. Only .cpp files use it: in a game, which
+// is unloaded, the reset would leave a dangling pointer.
 template <class T>
 class SingleInstance {
  public:
