@@ -228,7 +228,7 @@ TEST(Modules, AreToldApart) {
   Ref<Object> door = twin->FindType("Hotfix_lodge.Door")->Make();
   EXPECT_EQ(&door->GetType().GetModule(), twin.Get());
   EXPECT_FALSE(door->GetType().IsSubclassOf(*lodge->FindType("Hotfix_lodge.Door")));
-  EXPECT_EQ(Type::Find("Hotfix_lodge.Door"), lodge->FindType("Hotfix_lodge.Door"));
+  EXPECT_EQ(Type::Find("Hotfix_lodge.Door"), &door->GetType()) << "the later game is the one that runs";
   auto findInGames = [] {
     std::vector<std::string> names;
     for (const Type* type : Type::FindSubclasses(Object::StaticType())) {

@@ -132,6 +132,7 @@ TEST_F(HostTest, A2DGameThatCannotStartSaysWhyAndEnds) {
   EXPECT_EQ(Host("pairs --games built --frames 5 --milestones"), 1);
   EXPECT_FALSE(Has(output, "status GameLoaded"));
   EXPECT_EQ(errors,
+            "pairs: warning: There is no Scene at the address Nmbers.scene\n"
             "pairs: error: The game pairs cannot start: cannot enter the scene Nmbers.scene\n"
             "pairs: error: the game could not be started\n");
 }

@@ -172,7 +172,7 @@ void PerformanceController::OnFrame() {
 void PerformanceController::CountFrame() {
   if (m_RealFps.empty()) return;
   ++m_RealFps[0];
-  m_FpsTimer += rt::Time::GetDeltaTime();
+  m_FpsTimer += rt::Time::GetUnscaledDeltaTime();
   if (m_FpsTimer < 1) return;
   state.isLowFpsWarning = std::ranges::max(m_RealFps) <= kLowFps;
   for (const int32_t frames : m_RealFps) rt::Log(std::to_string(frames));
@@ -187,7 +187,7 @@ bool PerformanceController::ScalesResolution() const {
 }
 
 void PerformanceController::MoveResolution() {
-  const float step = rt::Time::GetDeltaTime() / m_ResolutionScaleTime;
+  const float step = rt::Time::GetUnscaledDeltaTime() / m_ResolutionScaleTime;
   const float scale = std::clamp(m_TargetResolutionScale, m_ResolutionScale - step, m_ResolutionScale + step);
   if (std::exchange(m_ResolutionScale, scale) == scale) return;
   const rt::Vector2 size =
