@@ -6,6 +6,7 @@
 #include "engine/ui/ScreenPoint.h"
 #include "engine/ui/events/BaseRaycaster.h"
 #include "engine/ui/events/EventSystem.h"
+#include "play/paint/internal/SingleInstance.h"
 #include "play/paint/internal/Surfaces.h"
 
 namespace Kestrum::Nimbo::Paint {
@@ -236,6 +237,21 @@ float CoverPaintBase::GetProgressTextureRValue(Vector2 uv) const {
   const int last = _progressTexture->GetWidth() - 1;
   return float(Read(_progressTexture, {std::clamp(place.x, 0, last), std::clamp(place.y, 0, last), 1, 1})[0].r) / 255;
 }
+
+template <class T>
+Ref<T> SingleCoverPainter<T>::GetInstance() {
+  return SingleInstance<T>::Get();
+}
+
+template <class T>
+void SingleCoverPainter<T>::Destroy() {
+  CoverPaintBase::Destroy();
+  SingleInstance<T>::Forget(static_cast<T*>(this));
+}
+
+template class SingleCoverPainter<NoAlphaCoverPaintManager>;
+template class SingleCoverPainter<WithAlphaCoverPaintManager>;
+template class SingleCoverPainter<UIPaintManager>;
 
 PaintBase::Quads WithAlphaCoverPaintManager::OnDrawEachCoord(float x, float y) {
   constexpr int kSides = 16;

@@ -1,7 +1,6 @@
 #pragma once
 #include "engine/ui/events/EventData.h"
 #include "play/paint/PaintBase.h"
-#include "play/paint/SingleInstance.h"
 
 // Colouring with a finger: each stamp reveals a picture, or a plain colour, in the shape of a brush, and a second
 // texture records where the child has been. The model has a MeshCollider, and "Sheet" somewhere in its name:
@@ -118,11 +117,8 @@ template <class T>
 class SingleCoverPainter : public CoverPaintBase {
  public:
   using CoverPaintBase::CoverPaintBase;
-  static rt::Ref<T> GetInstance() { return SingleInstance<T>::Get(); }
-  void Destroy() override {
-    CoverPaintBase::Destroy();
-    SingleInstance<T>::Forget(static_cast<T*>(this));
-  }
+  static rt::Ref<T> GetInstance();
+  void Destroy() override;
 };
 
 // Paints with a square stamp on models that are shown opaque, whatever their texture's alpha is for. The picture's

@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/core/Describe.h"
+#include "play/paint/internal/SingleInstance.h"
 #include "play/paint/internal/Surfaces.h"
 
 namespace Kestrum::Nimbo::Paint {
@@ -9,6 +10,8 @@ namespace Kestrum::Nimbo::Paint {
 RT_CLASS(PaintManager, RT_BASES(PaintBase));
 
 using rt::Ref, rt::Vector2;
+
+Ref<PaintManager> PaintManager::GetInstance() { return SingleInstance<PaintManager>::Get(); }
 
 void PaintManager::Init(std::string modelName, const Ref<rt::Texture>& brushTexutre, rt::Color color,
                         int renderTextureSize, const Ref<rt::Camera>& camera) {

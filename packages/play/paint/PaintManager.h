@@ -1,13 +1,12 @@
 #pragma once
 #include "play/paint/PaintBase.h"
-#include "play/paint/SingleInstance.h"
 
 namespace Kestrum::Nimbo::Paint {
 
 // The older painter: it stamps a tinted brush into one render texture, and fills no gaps between the stamps.
 class PaintManager : public PaintBase {
   RT_OBJECT(PaintManager)
-  static rt::Ref<PaintManager> GetInstance() { return SingleInstance<PaintManager>::Get(); }
+  static rt::Ref<PaintManager> GetInstance();
 
   // The painting begins in that colour. Stamps are a tenth of the brush's size; with a format, its whole size.
   void Init(std::string modelName, const rt::Ref<rt::Texture>& brushTexutre, rt::Color color, int renderTextureSize,

@@ -1,6 +1,7 @@
 #include "play/paint/WithAlphaBlendPaintManager.h"
 
 #include "engine/core/Describe.h"
+#include "play/paint/internal/SingleInstance.h"
 #include "play/paint/internal/Surfaces.h"
 
 namespace Kestrum::Nimbo::Paint {
@@ -8,6 +9,10 @@ namespace Kestrum::Nimbo::Paint {
 RT_CLASS(WithAlphaBlendPaintManager, RT_BASES(rt::Object));
 
 using rt::Color, rt::Ref, rt::Vector2;
+
+Ref<WithAlphaBlendPaintManager> WithAlphaBlendPaintManager::GetInstance() {
+  return SingleInstance<WithAlphaBlendPaintManager>::Get();
+}
 
 Ref<CoverPaintBase> WithAlphaBlendPaintManager::GetCoverPaintManager() const {
   if (_destroyedCover) return _destroyedCover;

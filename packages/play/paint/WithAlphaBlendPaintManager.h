@@ -12,7 +12,7 @@ RT_ENUM(PaintType, Model, UI)
 class WithAlphaBlendPaintManager : public rt::Object {
   RT_OBJECT(WithAlphaBlendPaintManager)
   using TextureRef = const rt::Ref<rt::Texture>&;
-  static rt::Ref<WithAlphaBlendPaintManager> GetInstance() { return SingleInstance<WithAlphaBlendPaintManager>::Get(); }
+  static rt::Ref<WithAlphaBlendPaintManager> GetInstance();
 
   // Clear pixels of the result have the red, green and blue of `backgroundColor`, or those of white.
   void Init(std::string modelName, TextureRef brushTexture, TextureRef pictureTexture, TextureRef originTexture,

@@ -4,7 +4,8 @@
 
 namespace Kestrum::Nimbo::Paint {
 
-// Holds the one manager of a class, from its first use until it is destroyed.
+// Holds the one manager of a class, from its first use until it is destroyed. It is used in .cpp files alone: its reset
+// would lie in a game that is unloaded.
 template <class T>
 class SingleInstance {
  public:
