@@ -138,6 +138,9 @@ TEST_F(ToolsTest, DelaysCountTheTimeAndTheCallsThatTheyAreToldTo) {
 TEST_F(ToolsTest, AnswerCardsEndTheirEffectsOnTime) {
   using Tool = MaskStoryAnswerTool;
   const auto front = rt::New<rt::SceneObject>()->GetTransform(), back = rt::New<rt::SceneObject>()->GetTransform();
+  const auto canvas = rt::New<rt::SceneObject>()->GetTransform();
+  canvas->SetEulerAngles({0, 50, 0});
+  for (const auto& card : {front, back}) card->SetParent(canvas);
   const auto lasts = [&](double seconds) {
     loop.Pass(seconds - 0.05);
     const int early = calls;
@@ -146,7 +149,8 @@ TEST_F(ToolsTest, AnswerCardsEndTheirEffectsOnTime) {
   };
   Tool::PictureOverTurn(front, back, count);
   EXPECT_TRUE(lasts(0.4));
-  EXPECT_NEAR(front->GetEulerAngles().y - back->GetEulerAngles().y, 90, 0.1);
+  EXPECT_NEAR(Dot(back->GetForward(), canvas->GetForward()), 1, 1e-4f);
+  EXPECT_NEAR(Dot(front->GetForward(), canvas->GetForward()), 0, 1e-4f);
   back->SetLocalScale({});
   Tool::ErrorPictureOverTurn(front, back, count, 5);
   EXPECT_FALSE(back->GetSceneObject()->GetActiveSelf());
