@@ -137,7 +137,12 @@ void Animator::FollowController() {
   _parameters = controller ? controller->parameters : std::vector<AnimatorParameter>();
 }
 
+void Animator::LetGoOfForeign() {
+  if (_wasOff) std::erase_if(_numbers, [](const auto& number) { return number->target.Get() != number->written; });
+}
+
 void Animator::BeforeSave() {
+  LetGoOfForeign();
   _rests.clear();
   for (const auto& each : _numbers)
     if (each->rest && each->target.Exists())
@@ -165,9 +170,8 @@ bool Animator::IsSeen() const {
 
 void Animator::OnLateFrame() {
   if (_drivenFrame == Time::GetFrameCount()) return;
-  // What somebody has set while the animator was off is no longer its own.
-  if (std::exchange(_wasOff, false))
-    std::erase_if(_numbers, [](const auto& number) { return number->target.Get() != number->written; });
+  LetGoOfForeign();
+  _wasOff = false;
   FollowController();
   const bool isCulled = cullingMode != AnimatorCullingMode::AlwaysAnimate && !IsSeen();
   if (isCulled && cullingMode == AnimatorCullingMode::CullCompletely) return;

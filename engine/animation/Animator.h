@@ -100,6 +100,8 @@ class Animator : public Behaviour, public ISaveCallbacks {
 
   // Starts afresh when the controller is another one than before.
   void FollowController();
+  // What somebody has set while the animator was off is no longer its own.
+  void LetGoOfForeign();
   const Layer* FindLayer(int layer) const;
   int32_t Hash(std::string_view path, int layer) const;
   bool IsSeen() const;

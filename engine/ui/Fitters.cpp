@@ -47,13 +47,13 @@ void AspectRatioFitter::Arrange(Axis axis) {
     case AspectMode::WidthControlsHeight:
       if (axis == Axis::Vertical) rect.SetSize(axis, GetLayoutSize(axis).min);
       return;
-    case AspectMode::HeightControlsWidth:
-      // Also after a layout above it has given it its height, by which a row has then to place it anew.
-      if (const float width = GetLayoutSize(Axis::Horizontal).min; width != rect.GetSize().x) {
-        rect.SetSize(Axis::Horizontal, width);
-        MarkChanged();
-      }
+    case AspectMode::HeightControlsWidth: {
+      const float before = rect.GetSize().x;
+      rect.SetSize(Axis::Horizontal, GetLayoutSize(Axis::Horizontal).min);
+      // A layout above it has given it another height, by which a row has then to place it anew.
+      if (axis == Axis::Vertical && rect.GetSize().x != before) MarkChanged();
       return;
+    }
     case AspectMode::FitInParent:
     case AspectMode::EnvelopeParent:
       break;

@@ -337,6 +337,15 @@ TEST_F(AnimatorTest, WhatNoStateMovesGoesBackToItsRest) {
     EXPECT_EQ(XAfter(0.25), x);
     EXPECT_EQ(copy->GetTransform()->GetLocalPosition().x, x);
   }
+  animator->Play("Hop");
+  XAfter(0.25);
+  hero->GetSceneObject()->SetActive(false);
+  hero->SetLocalPosition({9, 0, 0});
+  const Ref<Animator> copy = Copy(animator);
+  copy->GetSceneObject()->SetActive(true);
+  copy->Play("Wave");
+  XAfter(0.25);
+  EXPECT_EQ(copy->GetTransform()->GetLocalPosition().x, 9) << "moved while it was off, then copied";
 }
 
 TEST_F(AnimatorTest, AStateThatOnlyLeadsOnIsPlayedToItsEnd) {

@@ -283,6 +283,15 @@ TEST_F(LayoutTest, OnlyWhatChangedIsArranged) {
   Layout::MarkForRebuild(stack->GetTransform()->AsRect());
   loop.Step();
   EXPECT_EQ(counter->calls, 8);
+
+  // A row would stretch a picture that keeps its shape.
+  stack->SetAxis(Axis::Horizontal);
+  items[0]->SetFlexibleWidth(1);
+  items[0]->GetSceneObject()->AddComponent<AspectRatioFitter>()->SetAspectMode(AspectMode::HeightControlsWidth);
+  loop.Step();
+  counter->calls = 0;
+  loop.Step();
+  EXPECT_EQ(counter->calls, 0);
 }
 
 }  // namespace

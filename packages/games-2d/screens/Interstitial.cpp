@@ -98,15 +98,15 @@ void ForgetChange() {
 }
 
 rt::Task<> Change(int change) {
+  // A scene between that is still on its way serves this change, too.
+  static rt::WeakRef<rt::SceneOperation> coming;
+  if (const auto earlier = coming.Lock(); earlier && !earlier->IsDone()) co_return;
   const rt::CancelToken gameExit = DidavUrezi::GetGameExitToken();
   if (!SceneInfo::interstitialBgKey)
     co_await Framework::Base::Tools::CoroutineTool::GetInstance()->StartRoutine(SceneInfo::GetCapture())->GetTask();
   // A later change has taken the place of this one.
   if (change != changes) co_return;
   if (gameExit.IsCancelled()) co_return ForgetChange();
-  // A scene between that is still on its way serves this change, too.
-  static rt::WeakRef<rt::SceneOperation> coming;
-  if (const auto earlier = coming.Lock(); earlier && !earlier->IsDone()) co_return;
   const auto loading = rt::SceneManager::LoadSceneAsync(kBetween);
   coming = loading;
   rt::CancelRegistration end = gameExit.Register({loading, &rt::SceneOperation::Cancel});

@@ -26,7 +26,7 @@ using Format = rt::TextureFormat;
 struct Constants {
   rt::PropertyId origin = "_TempOrigin", matrix = "_TempVPMatrix", resolution = "_TempResolution";
   rt::PropertyId copySource = "_CopySource", copyDestination = "_CopyDestination", copyResolution = "_CopyResolution";
-  rt::PropertyId beneath = "_Beneath";
+  rt::PropertyId beneath = "_Beneath", bringsBack = "_BringsBack";
 };
 const Constants& Id() {
   static const Constants ids;
@@ -170,11 +170,15 @@ void BaseDecalPainter::SetUpProjector(rt::CommandBuffer& commands, const Project
 
 // On a picture of the object's own, that picture comes back in the shape of the wiper.
 void BaseDecalPainter::WipeAt(const Projection& projection) {
-  Render(projection, m_Wiper, IDecalSetter::OP::MINUS);
+  if (!HasLayer(projection.index) || !EnsureResult(projection.index)) return;
   const rt::Ref<rt::Texture> beneath = GetBeginning(projection.index);
-  if (!beneath || !m_Wiper->HasProperty(Id().beneath)) return;
-  m_Wiper->SetTexture(Id().beneath, beneath);
+  const bool bringsBack = beneath && m_Wiper && m_Wiper->HasProperty(Id().beneath);
+  if (bringsBack) m_Wiper->SetTexture(Id().beneath, beneath);
+  Render(projection, m_Wiper, IDecalSetter::OP::MINUS);
+  if (!bringsBack) return;
+  m_Wiper->SetFloat(Id().bringsBack, 1);
   Render(projection, m_Wiper, IDecalSetter::OP::ADD);
+  m_Wiper->SetFloat(Id().bringsBack, 0);
   m_Wiper->SetTexture(Id().beneath, nullptr);
 }
 

@@ -88,11 +88,13 @@ float ScrollPanel::MeasureViewport() const {
 }
 
 bool ScrollPanel::AddItems() {
-  if (!container || !(GetItemSize() > 0) || !_dataSource->templatePrefab) return false;
+  // The template may have been one of the container's old children. Then an item serves as well.
+  const rt::Ref<rt::SceneObject> original = _dataSource->templatePrefab || _items.empty()
+                                                ? _dataSource->templatePrefab
+                                                : _items.front()->GetSceneObject();
+  if (!container || !(GetItemSize() > 0) || !original) return false;
   const float count = std::ceil(std::max(_viewportSize, 0.0f) / GetItemSize()) + 1;
   if (!(count <= kMostItems)) return false;
-
-  const rt::Ref<rt::SceneObject> original = _dataSource->templatePrefab;
   while (std::ssize(_items) < int(count)) {
     rt::Ref<rt::SceneObject> object = rt::Copy(original, container);
     object->SetName("ScrollItem" + std::to_string(_items.size()));

@@ -409,6 +409,21 @@ TEST_F(InterstitialTest, DownloadsGoOnWhenNoAdvertComes) {
   EXPECT_FALSE(IsPaused());
 }
 
+TEST_F(InterstitialTest, ASecondTapAtAnyFrameTakesThePlaceOfTheFirst) {
+  for (int frames = 0; frames < 4; ++frames) {
+    std::string said;
+    auto change = [&](const char* name) {
+      Interstitial::SceneInfo::LoadSceneAsync(
+          "Day.scene", rt::LoadSceneMode::Single, true, [&said, name] { said += name; }, nullptr);
+    };
+    change("first");
+    for (int i = 0; i < frames; ++i) loop.Step();
+    change("second");
+    EXPECT_TRUE(loop.RunUntil([&] { return !said.empty(); })) << frames;
+    EXPECT_EQ(said, "second");
+  }
+}
+
 TEST_F(InterstitialTest, TheHostHearsOfASceneThatCannotBeEntered) {
   Interstitial::SceneInfo::interstitialBgKey = "";
   Interstitial::SceneInfo::LoadSceneAsync(

@@ -238,6 +238,9 @@ TEST_P(Decals, BesideItsStickersAnObjectLooksAsBefore) {
   EXPECT_EQ(Layer().Count('w') + Layer().Count('g'), 64 * 64);
   painter->Wipe(Vector3(), kOut, kUp);
   EXPECT_EQ(std::ranges::count(Layer().pixels, rt::Color32{0, 255, 0, 255}), 64 * 64) << "rubbed off";
+  painter->GetWiper()->SetMainTexture(rt::New<rt::Texture2D>(rt::Image{1, 1, {{255, 255, 255, 128}}}));
+  painter->Wipe(Vector3(), kOut, kUp);
+  EXPECT_EQ(std::ranges::count(Layer().pixels, rt::Color32{0, 255, 0, 255}), 64 * 64) << "rubbed softly";
   painter->Draw(Vector3(), kOut, kUp);
   object = rt::Copy(object);
   object->GetComponent<BaseDecalPainter>()->Clear();

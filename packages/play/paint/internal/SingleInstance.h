@@ -4,8 +4,8 @@
 
 namespace Kestrum::Nimbo::Paint {
 
-// Holds the one manager of a class, from its first use until it is destroyed. It is used in .cpp files alone: its reset
-// would lie in a game that is unloaded.
+// Holds the one manager of a class, from its first use until it is destroyed. Only .cpp files use it: in a game, which
+// is unloaded, the reset would leave a dangling pointer.
 template <class T>
 class SingleInstance {
  public:

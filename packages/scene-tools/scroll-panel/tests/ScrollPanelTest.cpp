@@ -393,6 +393,7 @@ TEST_F(ScrollPanelTest, DataThatComesLateOrGetsShorterIsShown) {
 
 TEST_F(ScrollPanelTest, AListFollowsItsViewThatALayoutOrAnotherScreenChanges) {
   rt::RectTransform& view = rt::RectTransform::Of(*object);
+  source->templatePrefab->GetTransform()->SetParent(panel->container, false);  // which the list clears at its start
   view.SetSizeDelta({0, 400});
   Start();
   view.SetSizeDelta({400, 400});

@@ -47,11 +47,8 @@ ZeroAllocTopicString BlackboardVariableChangedSignal::BuildTopic(std::string_vie
                                         "VariableChanged");
 }
 
-BlackboardError::BlackboardError(std::exception_ptr ex, const rt::Ref<Blackboard>& blackboard)
-    : Error(std::move(ex), blackboard.Get()), _blackboard(blackboard), _lines(ErrorLines(blackboard)) {}
-
-BlackboardError::BlackboardError(rt::Ref<Error> innerError, const rt::Ref<Blackboard>& blackboard)
-    : Error(std::move(innerError)), _blackboard(blackboard), _lines(ErrorLines(blackboard)) {}
+BlackboardError::BlackboardError(Cause cause, const rt::Ref<Blackboard>& blackboard)
+    : Error(std::move(cause), blackboard.Get(), ErrorLines(blackboard)), _blackboard(blackboard) {}
 
 BlackboardScope::BlackboardScope() : BlackboardBase(Util::GenerateId()) {}
 
@@ -66,11 +63,9 @@ void BlackboardScope::NotifyPropertyChange(std::string_view key) {
   if (rt::Ref<Blackboard> parent = GetParent()) parent->NotifyPropertyChange(fmt::format("{}/{}", GetName(), key));
 }
 
-rt::Ref<Error> BlackboardScope::DoCreateError(const std::exception_ptr& ex) {
-  return rt::New<BlackboardError>(ex, GetParent());
+rt::Ref<Error> BlackboardScope::DoCreateError(Error::Cause cause) {
+  return rt::New<BlackboardError>(std::move(cause), GetParent());
 }
-
-rt::Ref<Error> BlackboardScope::DoExpandError(rt::Ref<Error> err) { return rt::New<BlackboardError>(err, GetParent()); }
 
 Blackboard::Blackboard() : Blackboard(Util::GenerateId()) {}
 
@@ -241,9 +236,9 @@ Text Blackboard::GetScopeNameById(std::string_view id) const {
   return scope ? Text(scope->GetName()) : std::nullopt;
 }
 
-rt::Ref<Error> Blackboard::DoCreateError(const std::exception_ptr& ex) { return rt::New<BlackboardError>(ex, this); }
-
-rt::Ref<Error> Blackboard::DoExpandError(rt::Ref<Error> err) { return rt::New<BlackboardError>(err, this); }
+rt::Ref<Error> Blackboard::DoCreateError(Error::Cause cause) {
+  return rt::New<BlackboardError>(std::move(cause), this);
+}
 
 void Blackboard::OnDispose() {
   BlackboardBase::OnDispose();

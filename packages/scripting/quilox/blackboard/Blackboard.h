@@ -27,8 +27,7 @@ class BlackboardScope : public BlackboardBase {
   bool GetAllowDuplicateId() const override { return true; }
 
  private:
-  rt::Ref<Error> DoCreateError(const std::exception_ptr& ex) override;
-  rt::Ref<Error> DoExpandError(rt::Ref<Error> err) override;
+  rt::Ref<Error> DoCreateError(Error::Cause cause) override;
   rt::WeakRef<Blackboard> _parent;
 };
 
@@ -93,8 +92,7 @@ class Blackboard : public BlackboardBase {
   struct ScopeKey;
   void Announce(const std::string& key);
   rt::Ref<BlackboardScope> RequireScope(const ScopeKey& key, bool byId, const char* word = "scope") const;
-  rt::Ref<Error> DoCreateError(const std::exception_ptr& ex) override;
-  rt::Ref<Error> DoExpandError(rt::Ref<Error> err) override;
+  rt::Ref<Error> DoCreateError(Error::Cause cause) override;
   void OnDispose() override;
   void AfterLoad() override;
 

@@ -146,16 +146,11 @@ class BlackboardBase : public PossibleErrorSource<class BlackboardError>,
 // Adds the lines "BB: name (id)" and "ROOT: ..." to an error's text.
 class BlackboardError : public Error {
   RT_OBJECT(BlackboardError)
-  BlackboardError(std::exception_ptr ex, const rt::Ref<Blackboard>& blackboard);
-  BlackboardError(rt::Ref<Error> innerError, const rt::Ref<Blackboard>& blackboard);
+  BlackboardError(Cause cause, const rt::Ref<Blackboard>& blackboard);
   rt::Ref<Blackboard> GetBlackboard() const { return _blackboard.Lock(); }
-
- protected:
-  void BuildInfo(std::string& text) const override { text += _lines; }
 
  private:
   rt::WeakRef<Blackboard> _blackboard;
-  std::string _lines;
 };
 
 }  // namespace Quillfox

@@ -174,9 +174,9 @@ void Instruction::EncounterError(rt::Ref<Error> err) {
   PossibleErrorSource::EncounterError(std::move(err));
 }
 
-rt::Ref<Error> Instruction::DoCreateError(const std::exception_ptr& ex) { return rt::New<InstructionError>(ex, this); }
-
-rt::Ref<Error> Instruction::DoExpandError(rt::Ref<Error> err) { return rt::New<InstructionError>(err, this); }
+rt::Ref<Error> Instruction::DoCreateError(Error::Cause cause) {
+  return rt::New<InstructionError>(std::move(cause), this);
+}
 
 void Instruction::OnErrorPushed(rt::Ref<Error>) {
   _state = ErrorEncountered;

@@ -89,8 +89,7 @@ class Instruction : public PossibleErrorSource<InstructionError>,
 
   using PossibleErrorSource::EncounterError;
   void EncounterError(rt::Ref<Error> err) override;
-  rt::Ref<Error> DoCreateError(const std::exception_ptr& ex) override;
-  rt::Ref<Error> DoExpandError(rt::Ref<Error> err) override;
+  rt::Ref<Error> DoCreateError(Error::Cause cause) override;
   void OnErrorPushed(rt::Ref<Error> err) override;
 
   // The result of a run that is ended while it is still Running.

@@ -151,8 +151,8 @@ void LogicUnitBase::OnErrorPushed(rt::Ref<Error> err) {
   if (StopsOnError() || !IsOfInstruction(err.Get())) SetState(ErrorEncountered);
 }
 
-rt::Ref<Error> LogicUnitBase::DoCreateError(const std::exception_ptr& ex) { return rt::New<LogicUnitError>(ex, this); }
-
-rt::Ref<Error> LogicUnitBase::DoExpandError(rt::Ref<Error> err) { return rt::New<LogicUnitError>(err, this); }
+rt::Ref<Error> LogicUnitBase::DoCreateError(Error::Cause cause) {
+  return rt::New<LogicUnitError>(std::move(cause), this);
+}
 
 }  // namespace Quillfox

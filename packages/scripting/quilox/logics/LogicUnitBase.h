@@ -59,8 +59,7 @@ class LogicUnitBase : public PossibleErrorSource<LogicUnitError>, public virtual
   virtual void OnTick(const TimeSession& session) {}
   void OnDispose() override {}
 
-  rt::Ref<Error> DoCreateError(const std::exception_ptr& ex) override;
-  rt::Ref<Error> DoExpandError(rt::Ref<Error> err) override;
+  rt::Ref<Error> DoCreateError(Error::Cause cause) override;
   void OnErrorPushed(rt::Ref<Error> err) override;
   // Tells whether an error of one of its instructions puts it into its error state. Any other error does so anyway.
   virtual bool StopsOnError() const { return true; }

@@ -137,12 +137,8 @@ void VariableReferenceBase::EncounterCurrentError() {
   EncounterError(std::current_exception());
 }
 
-rt::Ref<Error> VariableReferenceBase::DoCreateError(const std::exception_ptr& ex) {
-  return rt::New<VarRefError>(ex, _name, this);
-}
-
-rt::Ref<Error> VariableReferenceBase::DoExpandError(rt::Ref<Error> err) {
-  return rt::New<VarRefError>(err, _name, this);
+rt::Ref<Error> VariableReferenceBase::DoCreateError(Error::Cause cause) {
+  return rt::New<VarRefError>(std::move(cause), _name, this);
 }
 
 void ThrowMissing(const char* field) { throw rt::NullReferenceException(fmt::format("\"{}\" is missing", field)); }

@@ -71,8 +71,7 @@ class VariableReferenceBase : public PossibleErrorSource<VarRefError>,
  private:
   void InitializeVariable(bool onlyEssentials);
   void RefTypeOnValueChanged();
-  rt::Ref<Error> DoCreateError(const std::exception_ptr& ex) override;
-  rt::Ref<Error> DoExpandError(rt::Ref<Error> err) override;
+  rt::Ref<Error> DoCreateError(Error::Cause cause) override;
   void OnDispose() override {}
   void BeforeSave() override {}
   void AfterLoad() override;

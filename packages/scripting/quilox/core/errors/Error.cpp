@@ -35,9 +35,10 @@ std::string DescribeUnit(const rt::Ref<IBasicLogicUnit>& unit) {
                      name.empty() ? "" : ",", unit->GetId(), DescribeRoot(unit->GetRootObject()));
 }
 
-std::string DescribeSource(const rt::Ref<IVariableReference>& varRef) {
+std::string DescribeVariable(const std::string& name, const rt::Ref<IVariableReference>& varRef) {
   const rt::Type* source = varRef ? varRef->GetSourceType() : nullptr;
-  return source ? rt::Replace(source->GetName(), "RefType", "") : "NULL";
+  return fmt::format("VAR: {}, REF: {}\n", name.empty() ? "NULL" : name,
+                     source ? rt::Replace(source->GetName(), "RefType", "") : "NULL");
 }
 
 }  // namespace
@@ -49,7 +50,15 @@ std::string DescribeRoot(const rt::Ref<rt::EngineObject>& root) {
   return std::string(root->GetType().GetFullName());
 }
 
-Error::Error(rt::Ref<Error> innerError) : _innerError(std::move(innerError)), _errorSource(_innerError->_errorSource) {}
+Error::Error(Cause cause, rt::Object* errorSource, std::string lines) : _lines(std::move(lines)) {
+  if (auto exception = std::get_if<std::exception_ptr>(&cause)) {
+    _ex = std::move(*exception);
+    _errorSource = errorSource;
+  } else {
+    _innerError = std::get<rt::Ref<Error>>(std::move(cause));
+    _errorSource = _innerError->_errorSource;
+  }
+}
 
 std::exception_ptr Error::GetException() const { return _innerError ? _innerError->GetException() : _ex; }
 
@@ -60,15 +69,15 @@ bool Error::IsSimilar(const rt::Ref<Error>& other) const {
   return _errorSource.IsAlive() && _errorSource == other->_errorSource && HaveSameType(_ex, other->_ex);
 }
 
-void Error::BuildChain(std::string& text) const {
-  if (_innerError) _innerError->BuildChain(text);
-  BuildInfo(text);
+void Error::BuildInfo(std::string& text) const {
+  if (_innerError) _innerError->BuildInfo(text);
+  text += _lines;
 }
 
 std::string Error::BuildMessage() const {
   std::exception_ptr ex = GetException();
   std::string text = fmt::format("EX: [{}] {}\n", rt::TypeNameOf(ex), rt::MessageOf(ex));
-  BuildChain(text);
+  BuildInfo(text);
   return text;
 }
 
@@ -82,13 +91,8 @@ ErrorEncounteredException Error::ToException() { return ErrorEncounteredExceptio
 
 void Error::Throw() { throw ToException(); }
 
-InstructionError::InstructionError(std::exception_ptr ex, const rt::Ref<Instruction>& instr)
-    : Error(std::move(ex), instr.Get()) {
-  AddInstruction(instr);
-}
-
-InstructionError::InstructionError(rt::Ref<Error> innerError, const rt::Ref<Instruction>& instr)
-    : Error(std::move(innerError)) {
+InstructionError::InstructionError(Cause cause, const rt::Ref<Instruction>& instr)
+    : Error(std::move(cause), instr.Get()) {
   AddInstruction(instr);
 }
 
@@ -99,35 +103,20 @@ void InstructionError::AddInstruction(const rt::Ref<Instruction>& instr) {
   _instrs.push_back(instr);
 }
 
-LogicUnitError::LogicUnitError(std::exception_ptr ex, const rt::Ref<IBasicLogicUnit>& unit)
-    : Error(std::move(ex), unit.GetObject()), _logicUnit(unit), _lines(DescribeUnit(unit)) {}
-
-LogicUnitError::LogicUnitError(rt::Ref<Error> innerError, const rt::Ref<IBasicLogicUnit>& unit)
-    : Error(std::move(innerError)), _logicUnit(unit), _lines(DescribeUnit(unit)) {}
+LogicUnitError::LogicUnitError(Cause cause, const rt::Ref<IBasicLogicUnit>& unit)
+    : Error(std::move(cause), unit.GetObject(), DescribeUnit(unit)), _logicUnit(unit) {}
 
 rt::Ref<IBasicLogicUnit> LogicUnitError::GetLogicUnit() const { return _logicUnit.Lock(); }
 
-VarRefError::VarRefError(std::exception_ptr ex, std::string name, const rt::Ref<IVariableReference>& varRef)
-    : Error(std::move(ex), varRef.GetObject()),
+VarRefError::VarRefError(Cause cause, std::string name, const rt::Ref<IVariableReference>& varRef)
+    : Error(std::move(cause), varRef.GetObject(), DescribeVariable(name, varRef)),
       _name(std::move(name)),
-      _varRef(varRef),
-      _sourceKind(DescribeSource(varRef)) {}
-
-VarRefError::VarRefError(rt::Ref<Error> innerError, std::string name, const rt::Ref<IVariableReference>& varRef)
-    : Error(std::move(innerError)), _name(std::move(name)), _varRef(varRef), _sourceKind(DescribeSource(varRef)) {}
-
-void VarRefError::BuildInfo(std::string& text) const {
-  text += fmt::format("VAR: {}, REF: {}\n", _name.empty() ? "NULL" : _name, _sourceKind);
-}
+      _varRef(varRef) {}
 
 ComponentError::ComponentError(std::exception_ptr ex, const rt::Ref<rt::Component>& component)
-    : Error(std::move(ex), component.Get()), _component(component) {}
+    : Error(std::move(ex), component.Get(), fmt::format("COMP: {}\n", component ? component->GetName() : "NULL")),
+      _component(component) {}
 
 rt::Ref<rt::Component> ComponentError::GetComponent() const { return _component.Lock(); }
-
-void ComponentError::BuildInfo(std::string& text) const {
-  rt::Ref<rt::Component> component = GetComponent();
-  text += fmt::format("COMP: {}\n", component ? component->GetName() : "NULL");
-}
 
 }  // namespace Quillfox

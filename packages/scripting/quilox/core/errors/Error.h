@@ -1,4 +1,6 @@
 #pragma once
+#include <variant>
+
 #include "engine/core/Exception.h"
 #include "scripting/quilox/core/Fwd.h"
 
@@ -22,6 +24,9 @@ class ErrorEncounteredException;
 // A record is kept by what it names, so it keeps none of these: it notes their names when it is made.
 class Error : public rt::Object {
   RT_OBJECT(Error)
+  // What a record is made of: the exception, where it arises, and on each further level the record from below.
+  using Cause = std::variant<std::exception_ptr, rt::Ref<Error>>;
+
   const rt::Ref<Error>& GetInnerError() const { return _innerError; }
   const rt::WeakRef<rt::Object>& GetErrorSource() const { return _errorSource; }
   // Returns the exception of the innermost record.
@@ -37,15 +42,14 @@ class Error : public rt::Object {
   [[noreturn]] void Throw();
 
  protected:
-  explicit Error(rt::Ref<Error> innerError);
-  Error(std::exception_ptr ex, rt::Object* errorSource) : _errorSource(errorSource), _ex(std::move(ex)) {}
-
-  // Appends the lines of this level, each with its line break.
-  virtual void BuildInfo(std::string& text) const = 0;
+  Error(Cause cause, rt::Object* errorSource, std::string lines = {});
   std::string BuildMessage() const;
 
+  std::string _lines;  // of this level, each with its line break
+
  private:
-  void BuildChain(std::string& text) const;
+  // Appends the lines of all levels.
+  void BuildInfo(std::string& text) const;
 
   rt::Ref<Error> _innerError;
   rt::WeakRef<rt::Object> _errorSource;
@@ -66,58 +70,40 @@ class ErrorEncounteredException : public rt::Exception {
 
 class InstructionError : public Error {
   RT_OBJECT(InstructionError)
-  InstructionError(std::exception_ptr ex, const rt::Ref<Instruction>& instr);
-  InstructionError(rt::Ref<Error> innerError, const rt::Ref<Instruction>& instr);
+  InstructionError(Cause cause, const rt::Ref<Instruction>& instr);
   void AddInstruction(const rt::Ref<Instruction>& instr);
   // Returns the instructions that the error has passed, beginning where it arose.
   const std::vector<rt::WeakRef<Instruction>>& GetInstructions() const { return _instrs; }
 
- protected:
-  void BuildInfo(std::string& text) const override { text += _lines; }
-
  private:
   std::vector<rt::WeakRef<Instruction>> _instrs;
-  std::string _lines;
 };
 
 class LogicUnitError : public Error {
   RT_OBJECT(LogicUnitError)
-  LogicUnitError(std::exception_ptr ex, const rt::Ref<IBasicLogicUnit>& unit);
-  LogicUnitError(rt::Ref<Error> innerError, const rt::Ref<IBasicLogicUnit>& unit);
+  LogicUnitError(Cause cause, const rt::Ref<IBasicLogicUnit>& unit);
   rt::Ref<IBasicLogicUnit> GetLogicUnit() const;
-
- protected:
-  void BuildInfo(std::string& text) const override { text += _lines; }
 
  private:
   rt::WeakRef<IBasicLogicUnit> _logicUnit;
-  std::string _lines;
 };
 
 class VarRefError : public Error {
   RT_OBJECT(VarRefError)
-  VarRefError(std::exception_ptr ex, std::string name, const rt::Ref<IVariableReference>& varRef);
-  VarRefError(rt::Ref<Error> innerError, std::string name, const rt::Ref<IVariableReference>& varRef);
+  VarRefError(Cause cause, std::string name, const rt::Ref<IVariableReference>& varRef);
   // Returns the name of the field that holds the variable.
   const std::string& GetName() const { return _name; }
   rt::Ref<IVariableReference> GetVarRef() const { return _varRef.Lock(); }
 
- protected:
-  void BuildInfo(std::string& text) const override;
-
  private:
   std::string _name;
   rt::WeakRef<IVariableReference> _varRef;
-  std::string _sourceKind;
 };
 
 class ComponentError : public Error {
   RT_OBJECT(ComponentError)
   ComponentError(std::exception_ptr ex, const rt::Ref<rt::Component>& component);
   rt::Ref<rt::Component> GetComponent() const;
-
- protected:
-  void BuildInfo(std::string& text) const override;
 
  private:
   rt::WeakRef<rt::Component> _component;

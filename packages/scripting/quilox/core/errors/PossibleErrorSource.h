@@ -18,8 +18,9 @@ class PossibleErrorSourceBase : public Plainkit::Destroyable, public virtual IPo
   virtual void EncounterError(const std::exception_ptr& ex);
   // Keeps the record as the last error and pushes it into the collector; without a collector it is logged.
   virtual void EncounterError(rt::Ref<Error> err);
-  virtual rt::Ref<Error> DoCreateError(const std::exception_ptr& ex) = 0;
-  virtual rt::Ref<Error> DoExpandError(rt::Ref<Error> err) = 0;
+  // Makes this source's record of an exception, or the one around a record from below.
+  virtual rt::Ref<Error> DoCreateError(Error::Cause cause) = 0;
+  rt::Ref<Error> DoExpandError(rt::Ref<Error> err) { return DoCreateError(std::move(err)); }
   // Called for each new record in the collector: this source's own, and those from below.
   virtual void OnErrorPushed(rt::Ref<Error> err) {}
 

@@ -99,7 +99,7 @@ class IN_MultiBoolComparison : public ConditionBehavior {
       throw rt::InvalidCastException("不支持的变量类型");
   }
   EvalResult OnEvaluate(const TimeSession&) override {
-    ItemsView items = Fields::ListIn(bools, "bools")->GetView();
+    ItemsView items = Fields::Given(Fields::ListIn(bools, "bools"), "bools")->GetView();
     int trueOnes = 0;
     for (int i = 0; i < items.GetCount(); ++i) {
       rt::Box item = items[i];

@@ -237,7 +237,7 @@ class IN_ListGetSize : public BasicInstruction {
   rt::Ref<IntRef> result;
 
   EvalResult OnEvaluate(const TimeSession&) override {
-    result->SetValue(ListIn(list)->GetCount());
+    result->SetValue(Fields::Given(ListIn(list), "list")->GetCount());
     return EvalResult::Success;
   }
 };

@@ -57,7 +57,9 @@ EvalResult SendVariable(const Sender& sender, FindTarget findTarget) {
   return EvalResult::Success;
 }
 
-rt::Ref<IMap> MapIn(const Variable& variable) { return Require(variable, "map").Get<rt::Ref<IMap>>(); }
+rt::Ref<IMap> MapIn(const Variable& variable) {
+  return Fields::Given(Require(variable, "map").Get<rt::Ref<IMap>>(), "map");
+}
 
 void Append(UntypedList& list, const ItemsView& items) {
   for (int i = 0; i < items.GetCount(); ++i) list.AddRaw(items[i]);
@@ -239,7 +241,7 @@ class IN_MapToList : public BasicInstruction {
 
   EvalResult OnEvaluate(const TimeSession&) override {
     ItemsView values = MapIn(map)->GetValues();
-    rt::Ref<UntypedList> list = Fields::ListIn(result, "result");
+    rt::Ref<UntypedList> list = Fields::Given(Fields::ListIn(result, "result"), "result");
     list->Clear();
     Append(*list, values);
     return EvalResult::Success;

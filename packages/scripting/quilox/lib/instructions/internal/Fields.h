@@ -41,6 +41,12 @@ inline std::string TextOf(const rt::Ref<StringRef>& variable) { return variable-
 inline rt::Ref<UntypedList> ListIn(const rt::Ref<VariableReferenceBase>& variable, const char* field = "list") {
   return rt::Cast<UntypedList>(Require(variable, field).GetObject());
 }
+// Returns a list or map that has to be there: an author may have named a variable that holds none yet.
+template <class T>
+rt::Ref<T> Given(rt::Ref<T> collection, const char* field) {
+  if (!collection) ThrowMissing(field);
+  return collection;
+}
 // Empties the variable's list in place, or gives the variable an empty one.
 template <class T>
 void ClearList(const rt::Ref<VariableRef<rt::Ref<List<T>>>>& variable) {

@@ -4,7 +4,7 @@
 #include "scripting/quilox/radio/RadioReceiver.h"
 
 // Lets any script shake or zoom a camera by radio, without knowing it. A signal says only how much; what the motion
-// looks like is authored on the camera (see CameraListeners.h).
+// looks like is authored on the camera (see CameraListeners.cpp).
 namespace Quillfox::Lib {
 
 struct CameraShakeModulation {
