@@ -257,7 +257,9 @@ void SceneReader::FillOwned(const Type& type, void* self, const std::vector<cons
 }
 
 bool SceneReader::ReadValue(const Type& type, void* to, const Node& node, bool byReference) {
-  auto isNo = [&](const char* what) { return Complain(node, Quoted(node.text) + " is no " + what); };
+  auto isNo = [&](const char* what) {
+    return Complain(node, (node.kind == Kinds::Sequence ? "a list" : Quoted(node.text)) + " is no " + what);
+  };
   switch (type.GetKind()) {
     case Kind::Bool:
       if (!IsWord(node, "true") && !IsWord(node, "false")) return isNo("true or false");

@@ -328,6 +328,7 @@ TEST_F(ContentTest, DamageIsNamedWithItsLineAndTheRestLoads) {
   };
   for (const Case& c : {
            Case{"    count: many", "\"many\" is no whole number that fits here"},
+           {"    count: 3 4", "a list is no whole number that fits here"},
            {"    count: 99999999999", "\"99999999999\" is no whole number that fits here"},
            {"    wood: Iron", "\"Iron\" is no Wood: Oak, Pine"},
            {"    size: (1 2", "a ) is missing"},

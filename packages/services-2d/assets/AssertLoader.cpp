@@ -99,7 +99,10 @@ void AssertLoader::UnloadAssertCatalogID(const std::string& catalogId) {
 
 rt::Ref<rt::SceneHandle> AssertLoader::LoadSceneAsync(const std::string& key, rt::LoadSceneMode loadMode,
                                                       bool activateOnLoad, int /*priority*/) {
-  return rt::Assets::LoadSceneAsync(key, "", loadMode, activateOnLoad);
+  auto handle = rt::Assets::LoadSceneAsync(key, "", loadMode, activateOnLoad);
+  // Scripts seldom wait for the scene.
+  if (handle->GetError()) Logger()->Warn("There is no Scene at the address " + key);
+  return handle;
 }
 
 }  // namespace Kestrum::Modules::Addressable

@@ -178,6 +178,8 @@ TEST_F(ModuleAssetsTest, FollowingAssetsBelongToTheSceneThatLastAskedForThem) {
   Text("seed.txt");
   Manager::UnloadFollowSceneAssets();
   EXPECT_EQ(Loaded(), "seed.txt rules.txt");
+  Manager::LoadSceneAsync("Nigth.scene");
+  EXPECT_TRUE(log.Contains("There is no Scene at the address Nigth.scene"));
 }
 
 TEST_F(ModuleAssetsTest, AnIdHasOneCatalogWhateverOverlapsOrFails) {
