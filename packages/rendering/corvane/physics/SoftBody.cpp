@@ -88,7 +88,9 @@ void SoftBody::ApplyMeans(rt::NativeArray<rt::Vector3> corrections, rt::NativeAr
 void SoftBody::UpdateVertices(float deltaTime) {
   if (!(deltaTime > 0)) return;
   auto update = [&](int i) {
-    if (isFixed[i] != 1) velocities[i] = (mesh.vertices[i] - previousVertices[i]) * (1 - damping) / deltaTime;
+    // One that is let go starts from rest, not with the speed at which it was caught.
+    velocities[i] = isFixed[i] == 1 ? rt::Vector3()
+                                    : (mesh.vertices[i] - previousVertices[i]) * (1 - damping) / deltaTime;
   };
   Core::RunParallel(update, mesh.GetNumVertices());
 }

@@ -51,6 +51,18 @@ TEST(SoftBody, ASqueezedOneReturnsToItsShapeAndGainsNoEnergy) {
   }
 }
 
+TEST(SoftBody, OneThatIsCaughtInItsFallAndLetGoStartsFromRest) {
+  SoftBody body = MakeSqueezedOctahedron();
+  for (int fixed : {0, 1, 0}) {
+    std::ranges::fill(body.isFixed, fixed);
+    std::ranges::fill(body.velocities, fixed ? rt::Vector3{0, -10, 0} : body.velocities[0]);
+    body.MoveVertices(kStep);
+    body.UpdateVertices(kStep);
+  }
+  for (auto velocity : body.velocities) EXPECT_LT(velocity.Magnitude(), 1e-3);
+  body.Dispose();
+}
+
 TEST(SoftBody2D, ASqueezedOutlineSettlesBack) {
   Shape::TrianglulationMesh mesh(std::vector<rt::Vector2>{{0, 0}, {2, 0}, {2.5f, 1}, {1, 2}, {-0.5f, 1.2f}});
   mesh.Subdivide(0.5f);
