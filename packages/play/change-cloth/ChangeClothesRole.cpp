@@ -148,7 +148,12 @@ void ChangeClothesRole::Make(const rt::Ref<PartCloth>& part, const rt::Ref<Cloth
                              const std::string& bodyKey) {
   rt::Ref<PartCloth> worn = rt::Copy(part, GetTransform());
   SetLayer(worn->GetSceneObject(), GetSceneObject()->GetLayer(), true);
-  worn->ChangeCloth(this, reference);
+  try {
+    worn->ChangeCloth(this, reference);
+  } catch (...) {
+    Discard(worn->GetSceneObject());  // one that does not fit would hang on the character
+    throw;
+  }
   const ObjectList objects = reference->GetList(bodyKey);
   if (!objects) return;
   for (const auto& object : std::vector(*objects)) {

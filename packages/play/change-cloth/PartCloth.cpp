@@ -49,12 +49,14 @@ void PartCloth::ChangeCloth(const rt::Ref<ChangeClothesRole>& role, const rt::Re
 
   _clothInfo.Init(GetTransform(), roleRoot);
   CombineTransforms(roleRoot, _clothInfo.RootBone);
-  for (const auto& skin : std::vector(_clothInfo.GetClothDecorations())) {
-    skin->GetTransform()->SetParent(role->GetTransform(), false);
-    std::vector<Node> bones;
-    for (const Node& bone : skin->bones) bones.push_back(FindReplaceBone(bone, roleRoot));
-    skin->bones = std::move(bones);
+  const auto skins = _clothInfo.GetClothDecorations();
+  for (const auto& skin : skins) {
+    for (Node& bone : skin->bones) bone = FindReplaceBone(bone, roleRoot);
     if (skin->rootBone) skin->rootBone = FindReplaceBone(skin->rootBone, roleRoot);
+  }
+  // All bones fit.
+  for (const auto& skin : skins) {
+    skin->GetTransform()->SetParent(role->GetTransform(), false);
     reference->Update(GetBodyKey(), skin->GetSceneObject());
   }
   Discard(GetSceneObject());

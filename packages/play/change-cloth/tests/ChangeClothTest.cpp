@@ -200,9 +200,11 @@ TEST_F(DressUp, BonesThatDoNotFitAreRefused) {
   auto refusal = [&](auto damage) -> std::string {
     Enter();
     damage(At("Wardrobe/Coat/Cloth")->GetComponent<rt::SkinnedMeshRenderer>()->bones);
+    const int parts = role->GetTransform()->GetChildCount();
     try {
       role->ChangeCloth("coat", "身体");
     } catch (const rt::ArgumentException& error) {
+      EXPECT_EQ(role->GetTransform()->GetChildCount(), parts) << "it hangs on the figure";
       return error.GetMessage();
     }
     return "";

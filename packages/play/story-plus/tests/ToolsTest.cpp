@@ -138,6 +138,9 @@ TEST_F(ToolsTest, DelaysCountTheTimeAndTheCallsThatTheyAreToldTo) {
 TEST_F(ToolsTest, AnswerCardsEndTheirEffectsOnTime) {
   using Tool = MaskStoryAnswerTool;
   const auto front = rt::New<rt::SceneObject>()->GetTransform(), back = rt::New<rt::SceneObject>()->GetTransform();
+  const auto canvas = rt::New<rt::SceneObject>()->GetTransform();
+  canvas->SetEulerAngles({0, 50, 0});
+  for (const auto& card : {front, back}) card->SetParent(canvas, false);
   const auto lasts = [&](double seconds) {
     loop.Pass(seconds - 0.05);
     const int early = calls;
@@ -146,7 +149,8 @@ TEST_F(ToolsTest, AnswerCardsEndTheirEffectsOnTime) {
   };
   Tool::PictureOverTurn(front, back, count);
   EXPECT_TRUE(lasts(0.4));
-  EXPECT_NEAR(front->GetEulerAngles().y - back->GetEulerAngles().y, 90, 0.1);
+  EXPECT_NEAR(Dot(back->GetForward(), canvas->GetForward()), 1, 1e-4f);
+  EXPECT_NEAR(Dot(front->GetForward(), canvas->GetForward()), 0, 1e-4f);
   back->SetLocalScale({});
   Tool::ErrorPictureOverTurn(front, back, count, 5);
   EXPECT_FALSE(back->GetSceneObject()->GetActiveSelf());
@@ -171,10 +175,14 @@ TEST_F(ToolsTest, ACardThatIsTurnedBackHalfWayShowsItsFrontAlone) {
 
 TEST_F(ToolsTest, AnImpatientChildTurnsTwoPagesOneAfterTheOther) {
   const auto book = MakeBook(3);
+  const auto page = book->pictureBookInteracts[1];
+  page->NeedInstantiate = true;
+  page->Interact->SetActive(false);
   book->PageChangeNext(count);
   loop.Pass(0.6);
   book->PageChangeNext(count);
   EXPECT_TRUE(calls == 1 && book->InteractIndex == 2);
+  EXPECT_TRUE(page->Interact->GetActiveSelf()) << "only its template is hidden";
   loop.Pass(0.9);
   EXPECT_TRUE(calls == 1 && book->CurpageAngleValue > 0.8f);
   loop.Pass(0.2);

@@ -11,9 +11,10 @@ using rt::Vector3;
 
 namespace {
 
-// The tween has the card's object as its target, for the card itself may be moving meanwhile.
+// The tween has the card's object as its target, for the card itself may be moving meanwhile. It turns within its
+// parent: a canvas stands askew in the world where its camera looks aside.
 void Turn(const Self::Card& card, Vector3 degrees, float time, rt::Action<> then) {
-  Tweens::Rotate(card, degrees, time)
+  Tweens::Rotate(card, degrees, time, rt::RotateMode::Shortest, rt::Space::Self)
       ->SetEase(rt::Ease::Linear)
       ->SetTarget(card->GetSceneObject())
       ->OnComplete(std::move(then));
@@ -25,8 +26,8 @@ void Self::PictureOverTurn(const Card& frontPicture, const Card& backPicture, rt
   const Vector3 edgeOn{0, 90, 0};
   // A turn that is under way ends at once. Its second half begins with the end of the first, on the other card.
   for (const Card& card : {frontPicture, backPicture, frontPicture}) Tweens::Kill(card->GetSceneObject(), true);
-  frontPicture->SetEulerAngles({});
-  backPicture->SetEulerAngles(edgeOn);
+  frontPicture->SetLocalEulerAngles({});
+  backPicture->SetLocalEulerAngles(edgeOn);
   Turn(frontPicture, edgeOn, time, [=] { Turn(backPicture, {}, time, complete); });
 }
 

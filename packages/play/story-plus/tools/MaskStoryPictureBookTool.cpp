@@ -67,10 +67,8 @@ void Self::NextPage(ObjectAction CreatSceneobject) {
     };
     return LoadSceneobject(show, page->NeedLoadAddressableName).Forget();
   }
-  if (page->NeedInstantiate)
-    page->Interact = rt::Copy(page->Interact);
-  else
-    page->Interact->SetActive(true);
+  if (page->NeedInstantiate) page->Interact = rt::Copy(page->Interact);
+  page->Interact->SetActive(true);
   AwakePictureBookInteracts(CreatSceneobject);
 }
 
