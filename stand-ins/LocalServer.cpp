@@ -11,7 +11,6 @@
 #include <sys/sendfile.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
-#include <unistd.h>
 #include <zlib.h>
 
 #include <list>
@@ -129,7 +128,7 @@ class LocalServer::Core {
 
  private:
   struct Connection {
-    int socket;
+    FileHandle socket;
     std::thread thread;
   };
 
@@ -164,7 +163,6 @@ class LocalServer::Core {
       connection.thread = std::thread([this, &connection, socket] {
         Serve(socket);
         std::lock_guard ending(_mutex);
-        close(socket);
         connection.socket = -1;
       });
     }

@@ -29,7 +29,4 @@ bool WithNumber(Kind kind, Place* place, F use) {
   }
 }
 
-// Returns the number of an enumeration's value at the place.
-int64_t EnumNumber(const Type& type, const void* value);
-
 }  // namespace rt

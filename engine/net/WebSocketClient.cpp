@@ -3,7 +3,6 @@
 #include <curl/curl.h>
 #include <poll.h>
 #include <sys/eventfd.h>
-#include <unistd.h>
 #include <wslay/wslay.h>
 
 #include <deque>

@@ -2,7 +2,6 @@
 
 #include "engine/core/EngineObject.h"
 #include "engine/core/Exception.h"
-#include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
 #include "engine/tasks/CancelToken.h"
 #include "engine/tasks/RoutineRunner.h"

@@ -26,7 +26,7 @@ template <class T>
 T KeepWithin(T value, T least,
              T most = std::numeric_limits<T>::has_infinity ? std::numeric_limits<T>::infinity()
                                                            : std::numeric_limits<T>::max()) {
-  return std::min(std::max(value, least), most);
+  return std::clamp(value, least, most);
 }
 
 }  // namespace rt

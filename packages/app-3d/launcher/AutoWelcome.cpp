@@ -7,6 +7,7 @@
 #include "engine/core/text/Format.h"
 #include "services/product/Welcome.h"
 #include "services/zqv/log/Log.h"
+#include "services/zqv/scene/PlainMiddleware.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 
 namespace App::Main {
@@ -17,22 +18,15 @@ using Kestrum::Nimbo::SubAppSys::SubAppSystem;
 namespace {
 
 using Phase = ZQV::Scene::MiddlewareProcessPhase;
-using Session = rt::Ref<ZQV::Scene::ISwitchSession>;
 
-class AutoWelcomeEnterMiddleware : public rt::Object, public ZQV::Scene::ISwitchSceneMiddleware {
+class AutoWelcomeEnterMiddleware : public ZQV::PlainMiddleware<Phase::Complete> {
   RT_LOCAL_OBJECT(AutoWelcomeEnterMiddleware, ZQV::Scene::ISwitchSceneMiddleware)
-  Phase GetProcessPhase() const override { return Phase::Complete; }
-  bool IsAsyncProcess() const override { return false; }
   void Process(const Session& session) override { AutoWelcome::TryEnter(session->GetTargetScene()); }
-  rt::Task<> ProcessAsync(Session, rt::CancelToken) override { throw rt::NotSupportedException(); }
 };
 
-class AutoWelcomeLeaveMiddleware : public rt::Object, public ZQV::Scene::ISwitchSceneMiddleware {
+class AutoWelcomeLeaveMiddleware : public ZQV::PlainMiddleware<Phase::BeforeLoadTarget> {
   RT_LOCAL_OBJECT(AutoWelcomeLeaveMiddleware, ZQV::Scene::ISwitchSceneMiddleware)
-  Phase GetProcessPhase() const override { return Phase::BeforeLoadTarget; }
-  bool IsAsyncProcess() const override { return false; }
   void Process(const Session& session) override { AutoWelcome::TryLeave(session->GetTargetScene()); }
-  rt::Task<> ProcessAsync(Session, rt::CancelToken) override { throw rt::NotSupportedException(); }
 };
 
 class AutoWelcomeStartingStageHandler : public AppStageHandler {

@@ -6,16 +6,15 @@
 #include "app-3d/app-services/DefaultLoadingAnimation.h"
 #include "app-3d/app-services/PlainkitLogSettings.h"
 #include "app-3d/app-services/SystemStat.h"
-#include "app-3d/launch-procedures/AppMainAssetKitTelemetryReporter.h"
 #include "app-3d/launch-procedures/AppSceneLoader.h"
 #include "app-3d/launcher/AppMainScriptEngineAgent.h"
 #include "app-3d/launcher/AutoWelcome.h"
 #include "app-3d/launcher/StageHandlers.h"
-#include "app-3d/launcher/SwitchSceneGCMiddleware.h"
 #include "app-3d/launcher/ZQVLauncher.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/fonts/TextSettings.h"
+#include "engine/scene/loading/UnusedAssets.h"
 #include "engine/tasks/TaskState.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/core3d/CoreObject.h"
@@ -26,6 +25,7 @@
 #include "foundation/union/DidavUrezi.h"
 #include "rendering/performance-control/PerformanceController.h"
 #include "scripting/quilox/logics/QuillfoxStartup.h"
+#include "services/analytics/Analytics.h"
 #include "services/caching/CacheItemKinds.h"
 #include "services/product/ProductGlobal.h"
 #include "services/zqv/log/Log.h"
@@ -59,6 +59,27 @@ using Kestrum::Nimbo::ScriptEngine::DomainManager;
 using Kestrum::Zaziv::DidavUrezi;
 
 namespace {
+
+// The analytics hear of every asset and catalog that cannot be loaded.
+class AppMainAssetKitTelemetryReporter : public rt::Object,
+                                         public Kestrum::Nimbo::AssetToolkit::IAssetKitTelemetryReporter {
+  RT_LOCAL_OBJECT(AppMainAssetKitTelemetryReporter, Kestrum::Nimbo::AssetToolkit::IAssetKitTelemetryReporter)
+  void Report(const Data& data) override {
+    Kestrum::Nimbo::Product::Analytics::GetQastel()->Record("NIMBO_ASSETKIT_ERROR", data);
+  }
+};
+
+// Frees the last scene's assets before the next scene is loaded.
+class SwitchSceneGCMiddleware : public rt::Object, public ZQV::Scene::ISwitchSceneMiddleware {
+  RT_LOCAL_OBJECT(SwitchSceneGCMiddleware, ZQV::Scene::ISwitchSceneMiddleware)
+  using Session = rt::Ref<ZQV::Scene::ISwitchSession>;
+  using Phase = ZQV::Scene::MiddlewareProcessPhase;
+  Phase GetProcessPhase() const override { return Phase::BeforeLoadTarget; }
+  bool IsAsyncProcess() const override { return true; }
+  void Process(const Session&) override { throw rt::NotSupportedException(); }
+  rt::Task<> ProcessAsync(Session, rt::CancelToken) override { co_await rt::UnusedAssets::ReleaseAsync(); }
+};
+
 void TimeSceneLoading() {
   ZQV::Scene::AddDefaultMiddlewares(
       {rt::New<SystemStat::LoadingEnterMiddleware>(), rt::New<SystemStat::LoadingLeaveMiddleware>()});

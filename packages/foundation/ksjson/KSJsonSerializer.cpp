@@ -102,7 +102,7 @@ class Writer {
       case Kind::String:
         return WriteText(*static_cast<const std::string*>(value));
       case Kind::Enum:
-        return WriteEnum(type, value);
+        return _out.Integer(static_cast<int32_t>(rt::EnumNumber(type, value)));
       case Kind::Record:
         return WriteRecord(type, value);
       case Kind::Ref:
@@ -213,14 +213,6 @@ class Writer {
           }
         });
     }
-  }
-
-  void WriteEnum(const Type& type, const void* value) {
-    int64_t number = 0;
-    std::memcpy(&number, value, type.GetSize());
-    const Type& underlying = type.GetContainer().element();
-    if (type.GetSize() < 4) return Write(underlying, value);
-    _out.Integer(static_cast<int32_t>(number));
   }
 
   void WriteRecord(const Type& type, const void* value) {

@@ -49,11 +49,4 @@ void ClipSwitcher::OnPlayableDestroy(const rt::Ref<rt::Playable>&) {
   _curClipIndex = _lastClipIndex = -1;
 }
 
-rt::Ref<rt::PlayableOutput> ClipSwitcher::CreateOutput(const Graph& graph, const rt::Ref<ClipSwitcher>& switcher,
-                                                       const rt::Ref<rt::Animator>& animator, const std::string& name) {
-  const auto output = graph->CreateOutput(name, animator);
-  output->source = switcher->scriptPlayable.Lock();
-  return output;
-}
-
 }  // namespace Kestrum::AnimationPreview

@@ -29,15 +29,13 @@ class ClipSwitcher : public rt::PlayableBehaviour {
   void PrepareFrame(const rt::Ref<rt::Playable>&, const rt::FrameData&) override;
   void OnPlayableDestroy(const rt::Ref<rt::Playable>&) override;
 
-  // Makes such a behaviour in a graph, and the output that leads it to an animator.
+  // Makes such a behaviour in a graph.
   template <class T>
   static rt::Ref<T> Create(const Graph& graph) {
     const auto behaviour = rt::New<T>();
     behaviour->scriptPlayable = graph->CreateScript(behaviour);
     return behaviour;
   }
-  static rt::Ref<rt::PlayableOutput> CreateOutput(const Graph& graph, const rt::Ref<ClipSwitcher>& switcher,
-                                                  const rt::Ref<rt::Animator>& animator, const std::string& name);
 
  protected:
   // Puts the mixer below the owner, which gets one input.
@@ -70,7 +68,9 @@ struct ClipSwitcherUtil {
   static rt::Ref<rt::PlayableOutput> CreatePlayableOutput(const Graph& graph, const Player& player,
                                                           const rt::Ref<rt::Animator>& animator,
                                                           const std::string& name = "Animation") {
-    return ClipSwitcher::CreateOutput(graph, player, animator, name);
+    const auto output = graph->CreateOutput(name, animator);
+    output->source = player->scriptPlayable.Lock();
+    return output;
   }
   static void PlayGraph(const Graph& graph) { graph->Play(); }
   static void PlayAnimation(const Player& player, const std::string& clipName) { player->PlayAnimation(clipName); }

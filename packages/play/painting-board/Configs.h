@@ -1,6 +1,4 @@
 #pragma once
-#include <algorithm>
-
 #include "engine/graphics/Material.h"
 #include "engine/graphics/RenderTexture.h"
 #include "engine/math/Shapes.h"

@@ -21,13 +21,10 @@ Aud::Channels GetChannels(AudioType type) {
   return channels;
 }
 
-Aud::Playback PlayOn(Aud::IAudioChannel& channel, const std::string& key, const rt::Ref<Aud::PlayOptions>& options) {
-  return channel.Play(key, options);
-}
-
-Aud::Playback PlayOn(Aud::IAudioChannel& channel, const rt::Ref<rt::AudioClip>& clip,
+Aud::Playback PlayOn(Aud::IAudioChannel& channel, const StoryAudio::KeyOrClip& sound,
                      const rt::Ref<Aud::PlayOptions>& options) {
-  if (clip) return channel.Play(clip->GetName(), clip, options);
+  if (const auto* key = std::get_if<std::string>(&sound)) return channel.Play(*key, options);
+  if (const auto& clip = std::get<rt::Ref<rt::AudioClip>>(sound)) return channel.Play(clip->GetName(), clip, options);
   rt::LogWarning("音频片段为空，跳过播放");
   return nullptr;
 }
@@ -39,7 +36,7 @@ Aud::Playback SafePlay(const std::string& channelName, const StoryAudio::KeyOrCl
   options->PlayPolicy = policy;
   options->Loop = channelName == StoryAudio::BgmChannelName;
   try {
-    return std::visit([&](const auto& it) { return PlayOn(*channel.Get(), it, options); }, sound);
+    return PlayOn(*channel.Get(), sound, options);
   } catch (const rt::ObjectDisposedException&) {
     rt::LogWarning("音频声道[" + channelName + "]已失效，跳过播放：" + rt::MessageOf(std::current_exception()));
     return nullptr;

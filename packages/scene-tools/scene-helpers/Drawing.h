@@ -1,6 +1,4 @@
 #pragma once
-#include <algorithm>
-
 #include "engine/render/Camera.h"
 #include "engine/render/RenderPipeline.h"
 #include "engine/scene/Behaviour.h"

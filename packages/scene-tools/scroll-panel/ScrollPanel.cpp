@@ -89,9 +89,8 @@ float ScrollPanel::MeasureViewport() const {
 
 bool ScrollPanel::AddItems() {
   // The template may have been one of the container's old children. Then an item serves as well.
-  const rt::Ref<rt::SceneObject> original = _dataSource->templatePrefab || _items.empty()
-                                                ? _dataSource->templatePrefab
-                                                : _items.front()->GetSceneObject();
+  rt::Ref<rt::SceneObject> original = _dataSource->templatePrefab;
+  if (!original && !_items.empty()) original = _items.front()->GetSceneObject();
   if (!container || !(GetItemSize() > 0) || !original) return false;
   const float count = std::ceil(std::max(_viewportSize, 0.0f) / GetItemSize()) + 1;
   if (!(count <= kMostItems)) return false;

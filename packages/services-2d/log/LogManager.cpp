@@ -15,7 +15,7 @@ rt::Ref<ILogFactory> _factory;
 
 rt::Ref<ILogFactory> CurrentFactory() {
   std::lock_guard guard(factoryLock);
-  return _factory ? _factory : rt::Ref<ILogFactory>(LogManager::GetDefault());
+  return _factory ? _factory : LogManager::GetDefault();
 }
 
 const rt::StateReset reset(rt::Until::ProcessEnds, [] {

@@ -28,8 +28,7 @@ class CallingPass : public ::Corvane::Rendering::CorvaneBaseRenderPass {
 
 class ListFeature : public ::Corvane::Rendering::CorvaneRenderFeature {
   RT_LOCAL_OBJECT(ListFeature, ::Corvane::Rendering::CorvaneRenderFeature)
-  const ::Corvane::Rendering::RenderPasses& GetRenderPasses() override { return passes; }
-  ::Corvane::Rendering::RenderPasses passes;
+  using CorvaneRenderFeature::m_Passes;
 };
 
 // A scene that the app's pipeline draws, 64 pixels square. The camera stands at (0, 0, -5), looks along +z and clears
@@ -98,7 +97,7 @@ class PipelineFixture : public testing::Test {
   }
 
   // From now on every camera runs the pass, or calls the function at the event.
-  void AddPass(const rt::Ref<::Corvane::Rendering::CorvaneBaseRenderPass>& pass) { _feature->passes.push_back(pass); }
+  void AddPass(const rt::Ref<::Corvane::Rendering::CorvaneBaseRenderPass>& pass) { _feature->m_Passes.push_back(pass); }
   void At(PassEvent event, CallingPass::Call call, std::string_view tag = "Test") {
     AddPass(::Corvane::Rendering::NewPass<CallingPass>(tag, event, std::move(call)));
   }
@@ -122,7 +121,7 @@ class PipelineFixture : public testing::Test {
       context.GetGraphics().Blit(name, copy);
     });
     loop.Step();
-    _feature->passes.pop_back();
+    _feature->m_Passes.pop_back();
     return Read(copy);
   }
   // Returns the colour at the place on the screen where the camera sees the point.

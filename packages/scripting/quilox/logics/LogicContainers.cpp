@@ -60,16 +60,16 @@ void BaseLogicContainer::OnDisabled() {
   if (stopOnDisable) Stop();
 }
 
-rt::Ref<IBasicLogicUnit> BaseLogicContainer::GetUnitOrComplain() const {
+// Returns the unit to which an order goes. The order settles what a script that is held back would do by itself.
+rt::Ref<IBasicLogicUnit> BaseLogicContainer::TakeOrder() {
+  _isHeldBack = false;
   rt::Ref<IBasicLogicUnit> unit = GetLogicUnit();
   if (!unit) DLog::LogError(GetName() + ":逻辑单元为空！", GetSceneObject().Get());
   return unit;
 }
 
-// An order in the meantime settles what a script that is held back would do by itself.
 void BaseLogicContainer::Run() {
-  _isHeldBack = false;
-  rt::Ref<IBasicLogicUnit> unit = GetUnitOrComplain();
+  rt::Ref<IBasicLogicUnit> unit = TakeOrder();
   if (!unit) return;
   if (unit->GetState() == LogicUnitState::Created)
     return DLog::LogError(GetName() + ": the script cannot run before its object has been active",
@@ -79,14 +79,12 @@ void BaseLogicContainer::Run() {
 }
 
 void BaseLogicContainer::Pause() {
-  _isHeldBack = false;
-  rt::Ref<IBasicLogicUnit> unit = GetUnitOrComplain();
+  rt::Ref<IBasicLogicUnit> unit = TakeOrder();
   if (unit && unit->GetState() <= LogicUnitState::Paused) unit->Pause();
 }
 
 void BaseLogicContainer::Stop() {
-  _isHeldBack = false;
-  if (rt::Ref<IBasicLogicUnit> unit = GetUnitOrComplain()) unit->Stop();
+  if (rt::Ref<IBasicLogicUnit> unit = TakeOrder()) unit->Stop();
 }
 
 void BaseLogicContainer::Tick(const TimeSession& session) {

@@ -49,7 +49,7 @@ class BaseLogicContainer : public ErrorCollectorOwner, public virtual ILogicUnit
   virtual void ResetToStart() {}
 
  private:
-  rt::Ref<IBasicLogicUnit> GetUnitOrComplain() const;
+  rt::Ref<IBasicLogicUnit> TakeOrder();
   void BeginByItself();
 
   bool _started = false;

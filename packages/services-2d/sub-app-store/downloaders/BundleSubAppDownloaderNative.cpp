@@ -84,7 +84,7 @@ rt::Task<Native::Failure> Native::DownloadSingleUrlAsync(std::string url, std::s
   try {
     Logger()->Debug("Start downloading: " + url);
     curDownloadFile = zipfile;
-    NativeStartDownload(url, zipfile);
+    NativeUtility::StartDownload(url, "", zipfile, "", false);
     failure = co_await Poll(url);
     if (failure) TryChangeDownloadStartIndex(*failure);
     std::string found;
@@ -113,7 +113,7 @@ rt::Task<Native::Failure> Native::Poll(std::string url) {
     if (info) {
       UpdateProgress(info->progress);
       if (info->GetState() == State::DownloadFail) co_return info->errorCode;
-      if (IsDownloadDone(*info)) co_return std::nullopt;
+      if (info->GetState() == State::Success && info->progress == 100) co_return std::nullopt;
       if (IsAlive(info->GetState())) lastSign = rt::Time::GetAwakeTime();
     }
     const bool isWeak = info && CheckWeakNetwork(info->soFarBytes, info->GetState());
@@ -121,10 +121,6 @@ rt::Task<Native::Failure> Native::Poll(std::string url) {
     NativeUtility::CancelDownload(curDownloadFile, false);
     co_return isWeak ? kWeakNetwork : kTimedOut;
   }
-}
-
-void Native::NativeStartDownload(const std::string& url, const std::string& filePath) {
-  NativeUtility::StartDownload(url, "", filePath, "", false);
 }
 
 void Native::UpdateProgress(int progress) {
@@ -189,10 +185,6 @@ void Native::Stop() {
 std::optional<NativeDownloadInfo> Native::GetDownloadInfo(const std::string& url) {
   const std::string answer = NativeUtility::GetDownloadInfo(url);
   return answer.empty() ? std::nullopt : std::optional(rt::FromJson<NativeDownloadInfo>(answer));
-}
-
-bool Native::IsDownloadDone(const NativeDownloadInfo& info) const {
-  return info.GetState() == State::Success && info.progress == 100;
 }
 
 }  // namespace Kestrum::App

@@ -50,10 +50,8 @@ class BundleSubAppDownloaderNative : public BundleSubAppDownloaderBase {
 
   rt::Task<Failure> DownloadSingleUrlAsync(std::string url, std::string zipfile, std::string md5);
   rt::Task<Failure> Poll(std::string url);
-  void NativeStartDownload(const std::string& url, const std::string& filePath);
   // Returns none while the host knows nothing of the download.
   std::optional<NativeDownloadInfo> GetDownloadInfo(const std::string& url);
-  bool IsDownloadDone(const NativeDownloadInfo& info) const;
   void UpdateProgress(int progress);
   void InitCheckWeakNetwork();
   bool CheckWeakNetwork(int64_t currentBytes, NativeDownloadState progressState);

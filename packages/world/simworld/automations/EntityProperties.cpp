@@ -1,7 +1,6 @@
 #include "world/simworld/automations/EntityProperties.h"
 
 #include "engine/core/text/Text.h"
-#include "saving/stowbin-hybrid/scene-objects/SerializationHelper.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
 #include "scripting/quilox/variables/VRef.h"
 #include "world/simworld/SimWorldUtil.h"

@@ -8,7 +8,6 @@
 #include "world/simworld/crafting/EntityRecipe.h"
 #include "world/simworld/crafting/MatterRecipe.h"
 #include "world/simworld/drag/internal/DragHelpers.h"
-#include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntitySpawner.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/controllers/EntityTransformController.h"

@@ -1,12 +1,11 @@
 #include "world/simworld/drag/EntityDropProcessor.h"
 
 #include "engine/render/Camera.h"
-#include "world/simworld/SimWorldMan.h"
 #include "world/simworld/camera/RaycastUtil.h"
 #include "world/simworld/drag/internal/DragHelpers.h"
-#include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/internal/EntityMoves.h"
 #include "world/simworld/slots/EntityPlacementController.h"
 
 namespace Kestrum::Nimbo::SimWorld {
@@ -29,8 +28,7 @@ struct DropAttempt {
     hit = hitInfo;
     if (target->GetEntityData()->GetCurrentState() == EntityStates::Parented) {
       const EntityParentRefInfo place = target->GetEntityData()->parentInfo;
-      const rt::Ref<SWEntity> parent =
-          place.parentId != 0 ? SimWorldMan::GetEntityRegistry()->GetEntity(place.parentId) : nullptr;
+      const rt::Ref<SWEntity> parent = EntityMoves::FindEntity(place.parentId);
       if (!parent || place.parentData.ChildKind != EntityChildKind::Slot) return false;
       const auto slot = Slots::InputSlotExtensions::GetSlotData(parent, place.parentData.SlotIndex);
       if (!slot) return false;

@@ -48,7 +48,6 @@ bool IsTooFast(const rt::Ref<rt::RigidBody>& body) {
 void LifeLikeEntityRigidbodyComponent::OnCreated() {
   _entity = GetComponent<SWEntity>();
   _rig = GetComponent<rt::RigidBody>();
-  _col = GetComponent<rt::Collider>();
   if (!_rig) rt::Destroy(rt::Ref(this));
 }
 

@@ -21,7 +21,7 @@ class LifeLikeEntityRigidbodyComponent : public rt::Behaviour, public rt::Collis
   const rt::Ref<LandEvent> OnLand = rt::New<LandEvent>();
 
   const rt::Ref<rt::RigidBody>& GetRigidbody() const { return _rig; }
-  const rt::Ref<rt::Collider>& GetCollider() const { return _col; }
+  rt::Ref<rt::Collider> GetCollider() const { return GetComponent<rt::Collider>(); }
   bool GetIsAbleToWake() const { return _isAbleToWake; }
   void SetIsAbleToWake(bool value) { _isAbleToWake = value; }
 
@@ -52,7 +52,6 @@ class LifeLikeEntityRigidbodyComponent : public rt::Behaviour, public rt::Collis
 
   rt::Ref<SWEntity> _entity;
   rt::Ref<rt::RigidBody> _rig;
-  rt::Ref<rt::Collider> _col;
   bool _hitSomething = false;  // since it slept last
   bool _wasPushed = false;     // by one that is dragged, or much faster than it was, since the last frame
   float _speed = 0;            // in the last frame

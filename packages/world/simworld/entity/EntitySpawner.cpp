@@ -5,7 +5,6 @@
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityProvider.h"
-#include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntitySignals.h"
 #include "world/simworld/entity/SWEntity.h"
@@ -49,9 +48,8 @@ void EntitySpawnOptions::ValidateAndThrow() const {
 using SpawnTask = EntitySpawner::SpawnTask;
 
 void EntitySpawner::FindParent(EntitySpawnOptions& options) {
-  if (options.parentId == 0 || !options.parent.IsNull()) return;
-  rt::Ref<EntityRegistry> registry = SimWorldMan::GetEntityRegistry();
-  rt::Ref<SWEntity> parent = registry ? registry->GetEntity(options.parentId) : nullptr;
+  if (!options.parent.IsNull()) return;
+  const rt::Ref<SWEntity> parent = EntityMoves::FindEntity(options.parentId);
   if (parent) options = options.ChangeParent(options.parentData, parent, 0);
 }
 
@@ -59,16 +57,6 @@ bool EntitySpawner::IsStillWanted(const EntitySpawnOptions& options, const rt::R
   return SimWorldMan::GetEntitySpawner() == rt::Ref(this) &&
          SimWorldMan::GetState() != LifeCycleState::PrepareTearDown &&
          (options.parent.IsNull() || (options.parent && !options.parent->GetDestroyed())) && (stage.IsNull() || stage);
-}
-
-// What hangs in an entity starts with it. Otherwise the physics may have a step in between, and push it out of there.
-static void StartParts(const rt::Ref<SWEntity>& whole) {
-  for (const rt::Ref<SWEntity>& part : whole->GetComponentsInChildren<SWEntity>()) {
-    EntitySpawnOptions options;
-    options.specifyStage = part->GetPresetStageName();
-    options.specifyTimeZone = part->GetPresetTimeZone();
-    LogFailure([&] { part->TryInitialize(options); });
-  }
 }
 
 SpawnTask EntitySpawner::Spawn(std::string entityId, std::string variantId, rt::Ref<EntityData> data, Loading loading,
@@ -112,7 +100,9 @@ SpawnTask EntitySpawner::Spawn(std::string entityId, std::string variantId, rt::
   // One whose assembly was refused has no place in the world.
   if (EntityMoves::FindEntity(entity->GetInstanceId()) != entity) co_return nullptr;
   remover.entity = nullptr;
-  StartParts(entity);
+  // What hangs in it starts with it. Otherwise the physics may have a step in between, and push it out of there.
+  for (const rt::Ref<SWEntity>& part : entity->GetComponentsInChildren<SWEntity>())
+    LogFailure([&] { part->OnStarted(); });
   co_return entity;
 }
 
@@ -158,8 +148,7 @@ rt::Ref<EntityChildData> FindLink(const rt::Ref<SWEntity>& entity, const EntityS
                    : nullptr;
     }
   }
-  rt::Ref<SWEntity> parent =
-      options.parentId != 0 ? SimWorldMan::GetEntityRegistry()->GetEntity(options.parentId) : options.parent;
+  rt::Ref<SWEntity> parent = options.parentId != 0 ? EntityMoves::FindEntity(options.parentId) : options.parent;
   rt::Ref<EntityData> data = parent ? parent->GetEntityData() : nullptr;
   rt::Ref<EntityData::ChildLinks> children = data ? data->GetChildren() : nullptr;
   rt::Ref<EntityChildData> link;

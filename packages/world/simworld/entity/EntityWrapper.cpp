@@ -4,9 +4,7 @@
 #include "saving/stowbin-hybrid/Marks.h"
 #include "scripting/quilox/lib/logics/InstructionsRunner.h"
 #include "scripting/quilox/lib/motions/MotionBase.h"
-#include "world/simworld/SimWorldMan.h"
 #include "world/simworld/drag/LifeLikeRigidbody.h"
-#include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/SWEntity.h"
@@ -49,8 +47,7 @@ void EntityWrapperController::Unwrap(std::string_view state) {
 
   EntityParentRefInfo place;
   if (_conf->syncParent && wrapper->GetEntityData()) place = wrapper->GetEntityData()->parentInfo;
-  rt::Ref<SWEntity> parent =
-      place.parentId != 0 ? SimWorldMan::GetEntityRegistry()->GetEntity(place.parentId) : nullptr;
+  rt::Ref<SWEntity> parent = EntityMoves::FindEntity(place.parentId);
   // It makes room for what is in it.
   if (parent && place.parentData.ChildKind == EntityChildKind::Slot) wrapper->GetTransform()->SetParent(nullptr, true);
   // The entity's own record names its new parent too, or the next run of the world would not find it there.

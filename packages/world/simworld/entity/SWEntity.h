@@ -1,7 +1,6 @@
 #pragma once
 #include "engine/core/OrderedMap.h"
 #include "engine/core/Type.h"
-#include "saving/stowbin-hybrid/scene-objects/DataLibrary.h"
 #include "scripting/quilox/blackboard/Blackboard.h"
 #include "scripting/quilox/core/TimeSession.h"
 #include "scripting/quilox/core/errors/ErrorCollectorOwner.h"
@@ -125,6 +124,8 @@ class SWEntity : public Quillfox::ErrorCollectorOwner,
   void InitializeQuilox(rt::Ref<Quillfox::IRequireInitialize> target, RecordText name, bool onlyEssentials);
   // Assembles the entity if that is still to do, and initialises it if it is not yet.
   void TryInitialize(EntitySpawnOptions options);
+  // Does so with what the entity itself names.
+  void OnStarted() override;
   void Destroy(bool alsoWipeData);
   // Destroys the entity and keeps its data.
   void Dispose() override { Destroy(false); }
@@ -144,7 +145,6 @@ class SWEntity : public Quillfox::ErrorCollectorOwner,
 
  protected:
   void OnInitialize(const Quillfox::InitializeContext& ctx, bool onlyEssentials) override;
-  void OnStarted() override;
   void OnRelease() override;
   void OnParentChanged() override;
 

@@ -1,6 +1,5 @@
 #pragma once
 #include "scripting/quilox/variables/VariableRef.h"
-#include "scripting/quilox/variables/VariableReferenceBase.h"
 #include "world/simworld/matter/MatterContainers.h"
 
 // What a container's content changes in the look and the properties of its entity.

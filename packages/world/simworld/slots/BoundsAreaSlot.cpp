@@ -33,7 +33,7 @@ Surface FindSurface(const BoundsAreaIOConf& conf, const rt::Ray& ray, const rt::
   else
     throw rt::NotSupportedException("不支持的碰撞体类型:" + std::string(conf.boundsCollider->GetType().GetName()));
   bool isInside = conf.method == Method::InsideBounds;
-  // The ray has hit the area, though it misses what a scaled sphere is taken for.
+  // At the very edge, rounding may let the ray miss what it has hit.
   if (!isHit) return {hitInfo.point, isInside ? -hitInfo.normal : hitInfo.normal};
   return isInside ? Surface{info.Far, info.FarNormal} : Surface{info.Near, info.NearNormal};
 }

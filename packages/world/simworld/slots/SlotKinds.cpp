@@ -1,12 +1,11 @@
 #include "world/simworld/slots/SlotKinds.h"
 
-#include "world/simworld/SimWorldMan.h"
 #include "world/simworld/drag/DragHoverDetection.h"
 #include "world/simworld/drag/LifeLikeRigidbody.h"
 #include "world/simworld/entity/EntityExtensions.h"
-#include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/controllers/EntityTransformController.h"
+#include "world/simworld/internal/EntityMoves.h"
 
 namespace Kestrum::Nimbo::SimWorld {
 
@@ -179,8 +178,7 @@ void StackingSlotIOController::OnRemoveChildWithTransform(const rt::Ref<ISlotIOC
 std::vector<SlotIOControllerBase::Entity> HoveringEntityIOController::GetEntities(const Conf& conf) {
   auto source = GetOwnerEntity()->GetController<DragHoverDetectionController>();
   if (!source) throw rt::NullReferenceException("无法找到DragHoverDetectionController");
-  uint32_t id = source->GetHoveringInstanceId();
-  rt::Ref<SWEntity> entity = id ? SimWorldMan::GetEntityRegistry()->GetEntity(id) : nullptr;
+  rt::Ref<SWEntity> entity = EntityMoves::FindEntity(source->GetHoveringInstanceId());
   rt::Ref<EntityFilterConf> filter = conf->GetFilter();
   if (!Plainkit::IsValid(entity) || (filter && !filter->Filter(entity))) return {nullptr};
   return {entity};

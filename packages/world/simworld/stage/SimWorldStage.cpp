@@ -2,7 +2,6 @@
 
 #include "engine/scene/SceneManager.h"
 #include "saving/stowbin-hybrid/Marks.h"
-#include "saving/stowbin-hybrid/scene-objects/SerializationHelper.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/drag/LifeLikeRigidbody.h"
 #include "world/simworld/entity/DataDriven.h"

@@ -3,7 +3,6 @@
 #include "engine/core/OrderedMap.h"
 #include "engine/core/Type.h"
 #include "engine/scene/Behaviour.h"
-#include "saving/stowbin-hybrid/scene-objects/DataLibrary.h"
 #include "world/simworld/IPackedRecords.h"
 #include "world/simworld/stage/IStageSerializer.h"
 

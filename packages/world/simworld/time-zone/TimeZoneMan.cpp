@@ -1,7 +1,5 @@
 #include "world/simworld/time-zone/TimeZoneMan.h"
 
-#include <algorithm>
-
 #include "engine/core/Describe.h"
 #include "engine/tasks/Time.h"
 #include "world/simworld/SimWorldMan.h"

@@ -15,8 +15,6 @@ class Cave : public Ferrowick::SScene {
 // The pipeline lists it until the game has ended.
 class Waves : public Corvane::Rendering::CorvaneRenderFeature {
   RT_OBJECT(Waves)
-  const Corvane::Rendering::RenderPasses& GetRenderPasses() override { return none; }
-  Corvane::Rendering::RenderPasses none;
 };
 
 // Where the app has set no pipeline, the game is drawn by its own.

@@ -167,7 +167,7 @@ class EngineGraphics final {
   const rt::Ref<EngineCamera>& GetCurrentCamera() const { return m_CurrentCamera; }
   rt::CameraKind GetCurrentCameraType() const { return m_CurrentCameraType; }
   // Makes the camera the current one and publishes its constants; none computes those of the current one again.
-  void SetupCameraProperties(const rt::Ref<EngineCamera>& camera);
+  void SetupCameraProperties(rt::Ref<EngineCamera> camera);
   // Publishes the camera's constants again, turned over if the target that is bound now needs that. Passes call it
   // before they draw objects.
   void UploadCameraProperties();

@@ -53,8 +53,7 @@ rt::Color GetEnvironmentColor(const rt::RenderSettings& scene) {
 
 rt::Color ToActiveColorSpace(rt::Color srgb) { return IsLinear() ? Convert(srgb, &rt::GammaToLinear) : srgb; }
 
-void EngineGraphics::SetupCameraProperties(const rt::Ref<EngineCamera>& given) {
-  const rt::Ref<EngineCamera> camera = given;
+void EngineGraphics::SetupCameraProperties(rt::Ref<EngineCamera> camera) {
   if (camera && camera != m_CurrentCamera) {
     const rt::Ref<rt::Camera> own = camera->GetPointer();
     m_CurrentCamera = camera;

@@ -4,6 +4,7 @@
 #include "scene-tools/effects/EffectPlayer.h"
 #include "scripting/quilox/lib/instructions/internal/Fields.h"
 
+// Visual effects. An instruction fails when its variable holds no effect player or holder.
 namespace Quillfox::Lib {
 
 namespace {
@@ -79,12 +80,23 @@ class IN_StopEffect : public IN_EffectBase {
 };
 RT_CLASS(IN_StopEffect, RT_BASES(IN_EffectBase), RT_FIELD(withChildren), RT_FIELD(particleSystemStopBehavior));
 
-void IN_EffectHolderOperation::OnBegin() {
-  if (_holder.Lock()) return;
-  if (rt::Ref<rt::SceneObject> object = Fields::ValidOr(effectHolder)) _holder = object->GetComponent<EffectHolder>();
-}
+// Operates the holder on a scene object, and stays with the one that it has found for as long as that lives.
+class IN_EffectHolderOperation : public BasicInstruction {
+  RT_OBJECT(IN_EffectHolderOperation)
+  enum class Operation { Play, Stop, Show, Hide };
+  RT_NESTED_ENUM(Operation, Play, Stop, Show, Hide)
+  rt::Ref<SceneObjectRef> effectHolder;
+  Operation operation = Operation::Play;
 
-EvalResult IN_EffectHolderOperation::OnEvaluate(const TimeSession&) { return Operate(_holder.Lock(), int(operation)); }
+  void OnBegin() override {
+    if (_holder.Lock()) return;
+    if (rt::Ref<rt::SceneObject> object = Fields::ValidOr(effectHolder)) _holder = object->GetComponent<EffectHolder>();
+  }
+  EvalResult OnEvaluate(const TimeSession&) override { return Operate(_holder.Lock(), int(operation)); }
+
+ private:
+  rt::WeakRef<EffectHolder> _holder;
+};
 RT_CLASS(IN_EffectHolderOperation, RT_BASES(BasicInstruction), RT_FIELD(effectHolder), RT_FIELD(operation));
 
 }  // namespace Effect

@@ -32,6 +32,7 @@ class RaycastInstruction : public BasicInstruction {
   rt::Ref<IntListRef> layerMasks;
   rt::Ref<BoolRef> inverseLayerMask;  // Hits all but the listed layers.
 
+ protected:
   RaycastInstruction() = default;
   rt::Ray GetRay() { return {origin->GetValue(), direction->GetValue()}; }
   float GetMaxDistance() { return maxDistance ? maxDistance->GetValue() : std::numeric_limits<float>::max(); }

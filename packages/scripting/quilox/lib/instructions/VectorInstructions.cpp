@@ -1,5 +1,3 @@
-#include <array>
-
 #include "engine/math/Unclamped.h"
 #include "scripting/quilox/core/Instruction.h"
 #include "scripting/quilox/lib/instructions/internal/Fields.h"

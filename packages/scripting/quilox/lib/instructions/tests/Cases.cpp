@@ -172,12 +172,7 @@ rt::Ref<Instruction> InstructionTest::MakeInstruction(const std::string& line) {
 
 void InstructionTest::Put(const rt::Ref<rt::Object>& object, const std::string& field, const Box& value) {
   auto found = object->GetType().FindField(field);
-  found->GetType().Assign(found->AddressIn(rt::Type::Cast(object.Get(), *found.owner)), value);
-}
-
-Box InstructionTest::Get(const rt::Ref<rt::Object>& object, const std::string& field) {
-  auto found = object->GetType().FindField(field);
-  return {found->GetType(), found->AddressIn(rt::Type::Cast(object.Get(), *found.owner))};
+  found->Set(rt::Type::Cast(object.Get(), *found.owner), value);
 }
 
 std::string InstructionTest::Step(const rt::Ref<Instruction>& instruction, float seconds) {

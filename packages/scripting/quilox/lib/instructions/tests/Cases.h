@@ -42,7 +42,8 @@ class InstructionTest : public testing::Test {
   static void Put(const rt::Ref<rt::Object>& object, const std::string& field, const rt::Box& value);
   template <class T = Quillfox::VariableReferenceBase>
   static rt::Ref<T> In(const rt::Ref<rt::Object>& object, const std::string& field) {
-    return rt::Cast<T>(Get(object, field).GetObject());
+    auto found = object->GetType().FindField(field);
+    return rt::Cast<T>(found->Get(rt::Type::Cast(object.Get(), *found.owner)).GetObject());
   }
   // Evaluates once, after initialising if need be.
   std::string Step(const rt::Ref<Quillfox::Instruction>& instruction, float seconds = 0);
@@ -62,7 +63,6 @@ class InstructionTest : public testing::Test {
   rt::LogCapture log;
 
  private:
-  static rt::Box Get(const rt::Ref<rt::Object>& object, const std::string& field);
   rt::Ref<Quillfox::Instruction> MakeInstruction(const std::string& line);
   rt::Ref<rt::SceneObject> _owner;
   std::map<rt::Ref<Quillfox::Instruction>, rt::Ref<Quillfox::IErrorCollector>> _collectors;

@@ -471,9 +471,9 @@ TEST_F(Scene, EffectsArePlayedByPlayerAndByBothHolderInstructions) {
       {"EffectHolderOperation effectHolder=@holder:App.Main.EffectHolder operation=4", "Failed"},
       {"Effect.EffectHolderOperation effectHolder=@player", "Failed"},
   });
-  auto loyal = Make<Lib::Effect::IN_EffectHolderOperation>("Effect.EffectHolderOperation effectHolder=@holder");
+  auto loyal = Make("Effect.EffectHolderOperation effectHolder=@holder");
   Step(loyal);
-  loyal->effectHolder->SetValue(frog);
+  In<Quillfox::SceneObjectRef>(loyal, "effectHolder")->SetValue(frog);
   EXPECT_EQ(Step(loyal), "Success");
 
   using Lib::Effect::EffectPlayerProxy;
