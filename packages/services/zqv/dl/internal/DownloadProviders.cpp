@@ -52,9 +52,7 @@ class DownloadProviderQueue : public rt::Object, public ::ZQV::DL::IDownloadProv
   RT_LOCAL_OBJECT(DownloadProviderQueue, ::ZQV::DL::IDownloadProviderQueue)
   rt::Ref<::ZQV::DL::IDownloadQueue> Queue(std::vector<::ZQV::DL::QueueItem> items, const std::string& defaultDir,
                                            rt::Ref<::ZQV::DL::ComplexDownloadOptions> defaultOptions) override {
-    auto queue = rt::New<DownloadQueue>(std::move(items), defaultDir, std::move(defaultOptions));
-    queue->Start().Forget();
-    return queue;
+    return StartDownloadQueue(std::move(items), defaultDir, std::move(defaultOptions));
   }
 };
 
