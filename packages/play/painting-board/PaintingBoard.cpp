@@ -257,16 +257,16 @@ void UIPaintingBoard::RefreshRect() {
   // In this frame the camera may have moved, and layouts may have been changed or be new.
   rt::Canvas::PlaceCanvases();
   rt::Layout::Update();
-  const auto corners = ::Kestrum::Nimbo::Math::UIMath::GetUIPoints(GetComponent<rt::RectTransform>(), FindCamera(*this));
+  const auto corners =
+      ::Kestrum::Nimbo::Math::UIMath::GetUIPoints(GetComponent<rt::RectTransform>(), FindCamera(*this));
   m_Rect = {corners[0].x, corners[0].y, corners[2].x - corners[0].x, corners[2].y - corners[0].y};
 }
 
 Vector2 UIPaintingBoard::ScreenToPixel(Vector2 position) const {
-  const auto element = GetComponent<rt::RectTransform>();
-  const rt::Rect area = element->GetRect();
-  const std::optional<Vector2> place = rt::ScreenPointToLocalPoint(*element, position, FindCamera(*this));
-  if (!place) return GetLastPosition();
-  return (*place - area.Min()) * Vector2{float(GetWidth()) / area.width, float(GetHeight()) / area.height};
+  // Strokes draw nothing at no number.
+  return rt::ScreenPointToShare(*GetComponent<rt::RectTransform>(), position, FindCamera(*this))
+             .value_or(Vector2{NAN, NAN}) *
+         Vector2{float(GetWidth()), float(GetHeight())};
 }
 
 }  // namespace App::Main::TinyModule::Painting
