@@ -1,16 +1,61 @@
+#include "engine/core/Describe.h"
 #include "engine/core/ModuleRelease.h"
+#include "engine/core/StateReset.h"
 #include "engine/device/Application.h"
+#include "engine/scene/Behaviour.h"
+#include "engine/scene/SceneManager.h"
+#include "engine/tasks/Waits.h"
 #include "foundation/core3d/AppCfg3D.h"
+#include "foundation/core3d/CoreObject.h"
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/save/internal/AESEncryptionProvider.h"
-#include "services/zqv/save/internal/CachedDataSaver.h"
 #include "services/zqv/save/internal/KSJsonRegionProvider.h"
 
 namespace ZQV::Impl::Save {
 
 using ::Kestrum::Zaziv::DidavUrezi;
 using ::Kestrum::Zaziv::Core3D::AppCfg3D;
+
+// Lives on the core object and writes changed regions in the background, unless the saving policy leaves that to
+// others.
+class CachedDataSaver : public rt::Behaviour {
+  RT_OBJECT(CachedDataSaver)
+  static void Initiate() {
+    if (!_ins) _ins = ::Kestrum::Zaziv::Core3D::CoreObject::GetGO()->AddComponent<CachedDataSaver>();
+  }
+  static void ClearEverything() {
+    if (_ins) _ins->TrySave();
+    _ins = nullptr;
+  }
+
+ protected:
+  void OnCreated() override {
+    rt::SceneManager::ActiveSceneChanged.Add({rt::WeakRef(this), &CachedDataSaver::OnActiveSceneChanged});
+    rt::Application::onSave.Add({rt::WeakRef(this), &CachedDataSaver::TrySave});
+    StartRoutine(SaveRegularly());
+  }
+  void OnDestroyed() override {
+    rt::SceneManager::ActiveSceneChanged.Remove({rt::WeakRef(this), &CachedDataSaver::OnActiveSceneChanged});
+    rt::Application::onSave.Remove({rt::WeakRef(this), &CachedDataSaver::TrySave});
+  }
+
+ private:
+  rt::Routine SaveRegularly() {
+    for (const auto pause = rt::New<rt::WaitForRealSeconds>(kInterval);; rt::Guarded([this] { TrySave(); }))
+      co_yield pause;
+  }
+  void TrySave() {
+    rt::Ref<::ZQV::Save::IRegionProvider> provider = ::ZQV::Save::GetProvider();
+    if (provider && provider->GetSavingPolicy() == ::ZQV::Save::SavingPolicy::Cached) provider->Save();
+  }
+  void OnActiveSceneChanged(const rt::Ref<rt::Scene>& from, const rt::Ref<rt::Scene>& to) { TrySave(); }
+
+  static constexpr float kInterval = 10;
+  static inline rt::Ref<CachedDataSaver> _ins;
+  static inline const rt::StateReset _reset{rt::Until::ProcessEnds, [] { _ins = nullptr; }};
+};
+RT_CLASS(CachedDataSaver, RT_BASES(rt::Behaviour));
 
 namespace {
 // The clean-up must not ask the facade, which would start the service.

@@ -7,11 +7,9 @@
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
 #include "foundation/union/DidavUrezi.h"
-#include "services/zqv/save/internal/KSJsonRegion.h"
 
 namespace ZQV::Impl::Save::KSJson {
 
-RT_CLASS(KSJsonRegionProvider, RT_BASES(FileBasedRegionProvider));
 RT_CLASS(VuvovoVARavuZovoriZirivodu, RT_BASES(KSJsonRegionProvider));
 
 using ::Kestrum::Zaziv::DidavUrezi;
@@ -31,14 +29,6 @@ void BringMissingFiles(const std::string& from, const std::string& to, bool stay
 }
 
 }  // namespace
-
-rt::Ref<IFileBasedRegion> KSJsonRegionProvider::CreateRegion(const std::string& appId, const std::string& key,
-                                                             const rt::Ref<IEncryptionProvider>& provider) {
-  auto region = rt::New<KSJsonRegion>(appId, key, rt::WeakRef<FileBasedRegionProvider>(this));
-  region->SetCustomEncryptionProvider(provider);
-  region->SetEncrypt(bool(provider));
-  return region;
-}
 
 std::string VuvovoVARavuZovoriZirivodu::GetFolderPath() const {
   const std::string& child = DidavUrezi::GetBabyID();

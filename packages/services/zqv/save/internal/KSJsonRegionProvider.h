@@ -3,16 +3,7 @@
 
 namespace ZQV::Impl::Save::KSJson {
 
-// Regions as JSON documents, the same for all children.
-class KSJsonRegionProvider : public FileBasedRegionProvider {
-  RT_OBJECT(KSJsonRegionProvider)
-  // Turns on the fast mode of the JSON reader and writer.
-  static inline bool useFastMode = false;
-
- protected:
-  rt::Ref<IFileBasedRegion> CreateRegion(const std::string& appId, const std::string& key,
-                                         const rt::Ref<IEncryptionProvider>& provider) override;
-};
+using KSJsonRegionProvider = FileBasedRegionProvider;
 
 // The same with a folder for each child.
 class VuvovoVARavuZovoriZirivodu : public KSJsonRegionProvider {
