@@ -113,4 +113,8 @@ class FileBasedRegionProvider : public rt::Object, public virtual ::ZQV::Save::I
   ::ZQV::Save::SavingPolicy _savingPolicy = ::ZQV::Save::SavingPolicy::Cached;
 };
 
+namespace KSJson {
+using KSJsonRegionProvider = FileBasedRegionProvider;
+}
+
 }  // namespace ZQV::Impl::Save
