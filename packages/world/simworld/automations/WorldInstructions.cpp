@@ -61,7 +61,8 @@ class IN_DestroySWEntity : public ::Quillfox::BasicInstruction {
     rt::Ref<SWEntity> entity = rt::Cast<SWEntity>(value);
     if (!entity) {
       const auto component = rt::Cast<rt::Component>(value);
-      const rt::Ref<rt::SceneObject> object = component ? component->GetSceneObject() : rt::Cast<rt::SceneObject>(value);
+      const rt::Ref<rt::SceneObject> object =
+          component ? component->GetSceneObject() : rt::Cast<rt::SceneObject>(value);
       if (object) entity = object->GetComponent<SWEntity>();
     }
     if (!entity) return EvalResult::Failed;
