@@ -5,6 +5,7 @@
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/content/Copy.h"
 #include "engine/scene/content/SceneReader.h"
+#include "engine/ui/RectTransform.h"
 #include "scene-tools/timeline-ext/CustomPlayables.h"
 #include "scene-tools/timeline-ext/DeactivateTrack.h"
 #include "scene-tools/timeline-ext/EventMarker.h"
