@@ -187,6 +187,10 @@ TEST_F(ScienceTest, TheCounterHasAsManyDigitsAsItNeeds) {
     const float pictureWidth = back->sprite->GetBounds().GetSize().x;
     EXPECT_NEAR(back->GetTransform()->GetLocalScale().x * pictureWidth, width, 0.001);
   }
+  SetScreen(400, 300);
+  rt::SceneManager::LoadScene("EndReward");
+  const auto place = test::Find("Kestrum.Modules.Science.EndRewardCoinView")->GetTransform()->GetPosition();
+  EXPECT_GT(rt::Camera::GetMain()->WorldToViewportPoint(place).y, 0.1f) << "a high screen shows all of it";
 }
 
 // ---- Top tips
