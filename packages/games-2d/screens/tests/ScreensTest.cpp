@@ -113,6 +113,16 @@ TEST_F(ScienceTest, TheOpeningLeadsToTheEntryScene) {
   ASSERT_TRUE(loop.RunUntil([] { return IsIn("Day"); }));
 }
 
+TEST_F(ScienceTest, ALongTitleIsBrokenBetweenItsWords) {
+  game->title = "The little red fox and its many friends go to the farm";
+  rt::SceneManager::LoadScene("ScienceOpen");
+  loop.Step();
+  game->StartGame("");
+  loop.Pass(1);
+  const auto layer = test::Find("Kestrum.Modules.Science.OpenLayer");
+  EXPECT_EQ(test::Read<rt::Ref<rt::Text>>(layer, "textTitle")->GetText(), game->title);
+}
+
 TEST_F(ScienceTest, TheOpeningShowsAPictureAndGoesOnWithoutASound) {
   LoadGame();
   SubAppInfo::EntryScene = "nowhere";
