@@ -10,6 +10,7 @@
 #include "engine/tasks/Threads.h"
 #include "foundation/ksjson/KSJson.h"
 #include "services/zqv/sys/Sys.h"
+#include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "sub-apps/sub-app-system/registry/IntegrityRecord.h"
 
 namespace Kestrum::Nimbo::SubAppSys {
@@ -84,6 +85,12 @@ bool PreparedUpdate::IsReady(const std::string& folder) {
   return rt::File::Exists(rt::Path::Combine(PlaceIn(folder), kChanges));
 }
 
+bool PreparedUpdate::IsPlayed(const std::string& folder) {
+  return std::ranges::any_of(SubAppSystem::GetLoadedSubApps(), [&](const rt::Ref<SubApp>& subApp) {
+    return subApp->GetData()->GetWritableFolder() == folder;
+  });
+}
+
 std::string PreparedUpdate::GetFilesFolder() const { return FilesIn(_folder); }
 
 bool PreparedUpdate::SetReady(const SubAppManUtil::FileHashes& now, const SubAppManUtil::FileHashes& after) {
@@ -119,7 +126,9 @@ rt::Task<> PreparedUpdate::Drop() {
 }
 
 void PreparedUpdate::FinishInterrupted(const std::string& folder) {
-  if (inUse.contains(folder) || FolderChange::IsGoingOn(folder) || !rt::Directory::Exists(PlaceIn(folder))) return;
+  if (inUse.contains(folder) || IsPlayed(folder) || FolderChange::IsGoingOn(folder) ||
+      !rt::Directory::Exists(PlaceIn(folder)))
+    return;
   rt::Guarded([&] {
     auto markUnfinished = [](SubAppManUtil::FileHashes& hashes) { hashes["default"] = SubAppManUtil::UNFINISHED_HASH; };
     if (!IsReady(folder)) {
