@@ -7,7 +7,6 @@
 #include "app-3d/launcher/AutoWelcome.h"
 #include "app-3d/launcher/BasicLaunchProcedure.h"
 #include "engine/assets/AssetBundle.h"
-#include "engine/assets/Assets.h"
 #include "engine/core/Log.h"
 #include "engine/tween/Tweens.h"
 #include "foundation/app-starter/AppLogHandler.h"
@@ -38,7 +37,6 @@
 #include "services/zqv/Cleaner.h"
 #include "sub-apps/asset-toolkit/AssetBundleManager.h"
 #include "sub-apps/asset-toolkit/AssetKit.h"
-#include "sub-apps/asset-toolkit/CatalogKit.h"
 #include "sub-apps/frwk/launching/CrossLoadingManager.h"
 #include "sub-apps/frwk/launching/FRWKSceneLauncher.h"
 #include "sub-apps/frwk/world/FRWKStartup.h"
@@ -131,14 +129,7 @@ void AppCleaner::BuildBack(const rt::Ref<Sweeper>& sweeper) {
   sweeper->Back("Brio", &Kestrum::Brio::BRIO::ClearEverything, kPriority);
   sweeper->Back("KSJson", &Kestrum::Brio::KSJson::ClearEverything, kPriority);
   sweeper->Back("EffectManager", &EffectManager::ClearEverything, kPriority);
-  sweeper->Back(
-      "AssetKit",
-      [] {
-        AssetToolkit::CatalogKit::ClearEverything();
-        rt::Assets::TearDown();
-        AssetToolkit::AssetKit::ClearEverything();
-      },
-      kPriority);
+  sweeper->Back("AssetKit", &AssetToolkit::AssetKit::ClearEverything, kPriority);
   sweeper->Back("Tweens", &ClearTweens, kPriority);
   sweeper->Back(
       "SimpleAnimation",
