@@ -44,7 +44,7 @@ class SubAppBasicInfoCache : public rt::Object {
     rt::OrderedMap<std::string, rt::Ref<InstallUpdateInfo>> segments;
   };
 
-  explicit SubAppBasicInfoCache(rt::Ref<ZQV::ILogger> logger) : _logger(std::move(logger)) {}
+  explicit SubAppBasicInfoCache(rt::Ref<ZQV::ILogger> logger);
   void Purge();
   // These make an entry where there is none, or an old one.
   rt::Ref<InfoData> GetSubAppInfo(const std::string& id);
