@@ -53,9 +53,7 @@ class SubAppBasicInfoCache : public rt::Object {
   void RemoveCache(const std::string& id, const std::string& segment);
 
  private:
-  LoggerFn GetLoggerFn() const;
-  void Log(const std::string& text) const { GetLoggerFn()(text); }
-  const rt::Ref<ZQV::ILogger> _logger;
+  const LoggerFn _log;
   rt::OrderedMap<std::string, rt::Ref<InfoData>> _cacheDb;
 };
 

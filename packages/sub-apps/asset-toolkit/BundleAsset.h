@@ -24,6 +24,7 @@ class BundleAsset : public IAsset {
   // Returns the loaded object. Returns null and logs an error once the asset is released.
   rt::Ref<rt::Object> GetAsset() const;
   const std::string& GetAssetName() const override { return _fullName; }
+  using IRes::GetResult;
   rt::Ref<rt::Object> GetResult() const override { return GetAsset(); }
 
  private:

@@ -24,7 +24,6 @@ class IAsset : public rt::Object, public ZQV::Res::IRes, public rt::IDisposable 
   LoadType GetLoadType() const { return _loadType; }
   void SetLoadType(LoadType loadType) { _loadType = loadType; }
   std::exception_ptr GetException() const override;
-  using IRes::GetResult;
 
   // Lets go of what was loaded, whoever uses it.
   void Cleanup();

@@ -23,6 +23,7 @@ class SceneAsset : public IAsset, public ZQV::Res::ISceneRes {
   // InvalidOperationException when there is none.
   rt::Ref<rt::Scene> GetScene() const;
   const std::string& GetAssetName() const override { return _scenePath; }
+  using IRes::GetResult;
   rt::Ref<rt::Object> GetResult() const override { return GetScene(); }
 
  private:

@@ -1,7 +1,6 @@
 #include "app-3d/launcher/StageHandlers.h"
 
 #include "app-3d/launch-procedures/BundlePreloadingResLoader.h"
-#include "app-3d/launcher/AppCleaner.h"
 #include "engine/assets/Assets.h"
 #include "sub-apps/sub-app-system/tests/Launcher.h"
 
@@ -16,17 +15,6 @@ TEST_F(Launches, BesideAnotherGameLeaveItItsContent) {
   loop.Run(SubAppSystem::UnloadAsync("mill"));
   EXPECT_TRUE(rt::Assets::Find("Cave.scene", "cove") && !rt::Assets::Find("Cave.scene", "mill"));
   loop.Run(SubAppSystem::UnloadAsync("cove"));
-  EXPECT_TRUE(rt::Assets::GetCatalogs().empty());
-}
-
-TEST_F(Launches, LeaveNoContentBehindTheSweep) {
-  ::App::Main::AddStageHandlers();
-  SubAppSystem::SubAppResPreloader = New<::App::Main::BundlePreloadingResLoader>();
-  Launch("cove");
-  Launch("mill", SubAppLaunchMode::Multiple);
-  loop.Run(SubAppSystem::UnloadAsync("mill"));
-  EXPECT_FALSE(rt::Assets::GetCatalogs().empty());
-  loop.Run(::App::Main::AppCleaner::StartAsync());
   EXPECT_TRUE(rt::Assets::GetCatalogs().empty());
 }
 

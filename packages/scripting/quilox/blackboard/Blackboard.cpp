@@ -85,7 +85,7 @@ void Blackboard::Initialize(const InitializeContext& ctx, bool onlyEssentials) {
   if (!onlyEssentials && _useRandomId && rt::Application::Get().isPlaying) _id = Util::GenerateRandomId();
   InitializeContext inner = ctx;
   if (ctx.ErrorCollector) {
-    ErrorBubbler::Expander expander{rt::WeakRef(this), &Blackboard::DoCreateError};
+    ErrorBubbler::Expander expander{rt::WeakRef(this), &Blackboard::DoExpandError};
     inner = {GetRootObject(), rt::New<ErrorBubbler>(ctx.ErrorCollector, std::move(expander))};
   }
   BlackboardBase::Initialize(inner, onlyEssentials);

@@ -47,7 +47,7 @@ void PossibleErrorSourceBase::ForgetCollectedErrors() {
 }
 
 rt::Ref<Error> PossibleErrorSourceBase::ExpandError(rt::Ref<Error> err) {
-  return IsOwnKind(err) ? err : DoCreateError(err);
+  return IsOwnKind(err) ? err : DoExpandError(err);
 }
 
 }  // namespace Quillfox

@@ -20,6 +20,7 @@ class PossibleErrorSourceBase : public Plainkit::Destroyable, public virtual IPo
   virtual void EncounterError(rt::Ref<Error> err);
   // Makes this source's record of an exception, or the one around a record from below.
   virtual rt::Ref<Error> DoCreateError(Error::Cause cause) = 0;
+  rt::Ref<Error> DoExpandError(rt::Ref<Error> err) { return DoCreateError(std::move(err)); }
   // Called for each new record in the collector: this source's own, and those from below.
   virtual void OnErrorPushed(rt::Ref<Error> err) {}
 
