@@ -50,7 +50,7 @@ void LogPrinterScript::BatchAppend(const std::vector<std::string>& contents) {
 }
 
 void LogPrinterScript::OnFrame() {
-  if (_dirty > 0 && --_dirty == 0) rt::Layout::MarkForRebuild(_container);
+  if (_dirty > 0 && --_dirty == 0) rt::Layout::MarkForRebuild(*_container);
 }
 
 void SubtitlePrinterScript::ShowText(const std::string& text, float timer) {
