@@ -12,6 +12,7 @@
 #include "engine/tasks/Threads.h"
 #include "engine/tasks/Time.h"
 #include "foundation/core3d/CoreToken.h"
+#include "services-2d/download/DL.h"
 #include "services-2d/download/default/Bootstrapper.h"
 #include "services/zqv/Bootstrapper.h"
 #include "services/zqv/Cleaner.h"

@@ -22,6 +22,13 @@ std::optional<Vector2> ScreenPointToLocalPoint(const Transform& plane, Vector2 p
   return plane.InverseTransformPoint(*world).XY();
 }
 
+std::optional<Vector2> ScreenPointToShare(const RectTransform& rect, Vector2 point, const Ref<Camera>& camera) {
+  const std::optional<Vector2> local = ScreenPointToLocalPoint(rect, point, camera);
+  const Rect area = rect.GetRect();
+  if (!local || area.width == 0 || area.height == 0) return std::nullopt;
+  return Vector2{(local->x - area.x) / area.width, (local->y - area.y) / area.height};
+}
+
 bool RectangleContainsScreenPoint(RectTransform& rect, Vector2 point, const Ref<Camera>& camera) {
   std::optional<Vector2> local = ScreenPointToLocalPoint(rect, point, camera);
   return local && rect.GetRect().Contains(*local);

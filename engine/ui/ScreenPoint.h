@@ -14,6 +14,8 @@ class Camera;
 std::optional<Vector3> ScreenPointToWorldPoint(const Transform& plane, Vector2 screenPoint, const Ref<Camera>& camera);
 // The same in the element's own space.
 std::optional<Vector2> ScreenPointToLocalPoint(const Transform& plane, Vector2 screenPoint, const Ref<Camera>& camera);
+// The same in shares of the element, from (0, 0) at its lower left corner to (1, 1); none also where it has no size.
+std::optional<Vector2> ScreenPointToShare(const RectTransform& rect, Vector2 screenPoint, const Ref<Camera>& camera);
 bool RectangleContainsScreenPoint(RectTransform& rect, Vector2 screenPoint, const Ref<Camera>& camera);
 Vector2 WorldToScreenPoint(const Ref<Camera>& camera, Vector3 worldPoint);
 

@@ -2,6 +2,7 @@
 
 #include "app-3d/hotfix-core/AppCore.h"
 #include "app-3d/hotfix-core/mvc/MvcUtil.h"
+#include "app-3d/hotfix-core/mvc/ViewMediator.h"
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/text/Text.h"
@@ -12,6 +13,7 @@
 #include "services/zqv/request/Request.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
+#include "sub-apps/sub-app-system/super-download/IDownloadEntry.h"
 #include "sub-apps/sub-app-system/super-download/SubAppSuperDownloadMan.h"
 
 namespace Hotfix_hall {
@@ -34,6 +36,53 @@ std::vector<std::string> GetHostGames() {
   return members && members->contains("HostGames") ? members->at("HostGames")->AsArray<std::string>()
                                                    : std::vector<std::string>();
 }
+
+class DoorMediator : public ViewMediator {
+  RT_OBJECT(DoorMediator)
+  explicit DoorMediator(const rt::Ref<DoorWindow>& window) : ViewMediator("Door", window), _window(window) {}
+
+  void OnInitData() override {
+    _window->ShowGame();
+    _window->go->onClick->AddListener({rt::WeakRef(this), &DoorMediator::OnGo});
+  }
+
+ private:
+  using Entry = rt::Ref<IDownloadEntry>;
+
+  std::vector<std::string> ListenNotices() override { return {}; }
+  void HandleNotices(const std::string&, const Args&) override {}
+  void OnGo() {
+    const std::string game = _window->GetGame();
+    if (std::ranges::count(GetHostGames(), game) > 0)
+      return ZQV::Request::Route("kestrum://game/openGame", {{"params", R"({"ident":")" + game + R"("})"}});
+    if (SubAppMan::GetData(game, true)->CheckPlayable(CheckAccuracy::Medium, SegmentsDownloadPolicy::None))
+      return SubAppSystem::Launch(game);
+    _window->ShowProgress(0);
+    auto options = DownloadOptions::ForSubApp(game, false, SubAppDownloadMode::Manual);
+    Entry entry = SubAppSuperDownloadMan::GetCurrent()->AddDownload(options, false);
+    entry->SetCancellationToken(GetToken())
+        ->SetCallbackProgress({this, &DoorMediator::OnProgress})
+        ->SetCallbackDone({this, &DoorMediator::OnInstalled});
+  }
+
+  void OnProgress(Entry entry) { _window->ShowProgress(entry->GetProgress()); }
+
+  void OnInstalled(Entry entry) {
+    if (GetToken().IsCancelled()) return;  // the window has been closed
+    // What could not be updated, as without a net, is played as it is.
+    const std::string game = _window->GetGame();
+    if (entry->GetException() &&
+        !SubAppMan::GetData(game, true)->CheckIsInstalled(CheckAccuracy::Medium, SegmentsDownloadPolicy::None)) {
+      rt::LogWarning("The door to " + game + " stays closed: " + rt::MessageOf(entry->GetException()));
+      return _window->ShowFailure();
+    }
+    _window->ShowProgress(1);
+    SubAppSystem::Launch(game);
+  }
+
+  const rt::Ref<DoorWindow> _window;
+};
+RT_CLASS(DoorMediator, RT_BASES(ViewMediator));
 
 void DoorWindow::InitFinder() {
   go = FindWidget<rt::Button>(transform, "Go");
@@ -69,44 +118,7 @@ void DoorWindow::ShowFailure() {
   _title->SetText(AppCore::GetText("8"));
 }
 
-DoorMediator::DoorMediator(const rt::Ref<DoorWindow>& window) : ViewMediator("Door", window), _window(window) {}
-
-void DoorMediator::OnInitData() {
-  _window->ShowGame();
-  _window->go->onClick->AddListener({rt::WeakRef(this), &DoorMediator::OnGo});
-}
-
-void DoorMediator::OnGo() {
-  const std::string game = _window->GetGame();
-  if (std::ranges::count(GetHostGames(), game) > 0)
-    return ZQV::Request::Route("kestrum://game/openGame", {{"params", R"({"ident":")" + game + R"("})"}});
-  if (SubAppMan::GetData(game, true)->CheckPlayable(CheckAccuracy::Medium, SegmentsDownloadPolicy::None))
-    return SubAppSystem::Launch(game);
-  _window->ShowProgress(0);
-  auto options = DownloadOptions::ForSubApp(game, false, SubAppDownloadMode::Manual);
-  Entry entry = SubAppSuperDownloadMan::GetCurrent()->AddDownload(options, false);
-  entry->SetCancellationToken(GetToken())
-      ->SetCallbackProgress({this, &DoorMediator::OnProgress})
-      ->SetCallbackDone({this, &DoorMediator::OnInstalled});
-}
-
-void DoorMediator::OnProgress(Entry entry) { _window->ShowProgress(entry->GetProgress()); }
-
-void DoorMediator::OnInstalled(Entry entry) {
-  if (GetToken().IsCancelled()) return;  // the window has been closed
-  // What could not be updated, as without a net, is played as it is.
-  const std::string game = _window->GetGame();
-  if (entry->GetException() &&
-      !SubAppMan::GetData(game, true)->CheckIsInstalled(CheckAccuracy::Medium, SegmentsDownloadPolicy::None)) {
-    rt::LogWarning("The door to " + game + " stays closed: " + rt::MessageOf(entry->GetException()));
-    return _window->ShowFailure();
-  }
-  _window->ShowProgress(1);
-  SubAppSystem::Launch(game);
-}
-
 RT_CLASS(HudWindow, RT_BASES(Hotfix::Core::WindowView));
 RT_CLASS(DoorWindow, RT_BASES(Hotfix::Core::WindowView));
-RT_CLASS(DoorMediator, RT_BASES(Hotfix::Core::ViewMediator));
 
 }  // namespace Hotfix_hall

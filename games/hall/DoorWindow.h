@@ -1,9 +1,7 @@
 #pragma once
-#include "app-3d/hotfix-core/mvc/ViewMediator.h"
 #include "app-3d/hotfix-core/mvc/WindowView.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Text.h"
-#include "sub-apps/sub-app-system/super-download/IDownloadEntry.h"
 
 namespace Hotfix_hall {
 
@@ -39,24 +37,6 @@ class DoorWindow : public Hotfix::Core::WindowView {
   rt::Ref<rt::SceneObject> _progress;
   rt::Ref<rt::Transform> _bar;
   rt::Ref<rt::Text> _title;
-};
-
-class DoorMediator : public Hotfix::Core::ViewMediator {
-  RT_OBJECT(DoorMediator)
-  explicit DoorMediator(const rt::Ref<DoorWindow>& window);
-  void OnInitData() override;
-
- protected:
-  std::vector<std::string> ListenNotices() override { return {}; }
-  void HandleNotices(const std::string&, const Hotfix::Core::Args&) override {}
-
- private:
-  using Entry = rt::Ref<::Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloadEntry>;
-  void OnGo();
-  void OnProgress(Entry entry);
-  void OnInstalled(Entry entry);
-
-  const rt::Ref<DoorWindow> _window;
 };
 
 }  // namespace Hotfix_hall

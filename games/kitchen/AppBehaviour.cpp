@@ -1,13 +1,38 @@
+#include "app-3d/hotfix-core/AppCore.h"
 #include "app-3d/hotfix-core/HotfixAssemblyBehaviour.h"
+#include "app-3d/hotfix-core/mvc/HotfixScene.h"
+#include "app-3d/hotfix-core/ui/UIProfile.h"
 #include "engine/core/Describe.h"
-#include "games/kitchen/Kitchen.h"
 #include "games/kitchen/WorldStarter.h"
+#include "games/toybox/HomeWindow.h"
+#include "games/toybox/Sounds.h"
+#include "scene-tools/back-key/EscapeHandler.h"
 #include "scripting/quilox/lib/instructions/audio/ChannelMediator.h"
 
 namespace Hotfix_kitchen {
 
+using namespace Hotfix::Core;
 using ::Kestrum::Nimbo::SimWorld::SimWorldMan;
 using ::Quillfox::Lib::Audio::ChannelMediator;
+
+class Kitchen : public Hotfix::Core::HotfixScene {
+  RT_OBJECT(Kitchen)
+  Kitchen() : _hud(rt::New<UIProfile>("windows/hud.template", UISchema::HUD, Toybox::HomeWindow::StaticType())) {}
+  ZQV::Scene::Tag GetSceneTag() const override { return ZQV::Scene::Tag::Module; }
+  std::string SceneName() const override { return "kitchen"; }
+
+ private:
+  void OnInit() override {}
+
+  void OnAwake() override {
+    App::Main::EscapeHandler::RegisterHandler(&Toybox::GoHome, GetToken());
+    AppCore::GetUI()->Show(_hud);
+    Toybox::PlayMusic("sounds/morning.wav", GetToken());
+  }
+
+  const rt::Ref<Hotfix::Core::UIProfile> _hud;
+};
+RT_CLASS(Kitchen, RT_BASES(Hotfix::Core::HotfixScene));
 
 class AppBehaviour : public Hotfix::Core::HotfixAssemblyBehaviour {
   RT_OBJECT(AppBehaviour)

@@ -8,7 +8,7 @@
 
 namespace Hotfix_workshop {
 
-// The tables look after themselves: see Tables.h.
+// The tables look after themselves: see Tables.cpp.
 class MainScene : public Hotfix::Core::HotfixScene {
   RT_OBJECT(MainScene)
   ZQV::Scene::Tag GetSceneTag() const override { return ZQV::Scene::Tag::Module; }

@@ -11,6 +11,7 @@
 #include "games-2d/boot/LaunchGame2D.h"
 #include "games-2d/boot/SceneInit.h"
 #include "games-2d/boot/SubManager.h"
+#include "games-2d/framework/Global.h"
 #include "games-2d/framework/localization/LocalizationHelper.h"
 #include "games-2d/lua/LuaManager.h"
 #include "games-2d/sub-app-layer/SubAppInfo.h"
@@ -233,7 +234,7 @@ TEST_F(Visit2DTest, TheNextGameKeepsTheModulesThatItSharesWithTheLast) {
   EXPECT_TRUE(log.Contains("Deserialization of params failed"));
   Exit();
   EXPECT_EQ(CatalogKit::GetCatalogDic().size(), 1u);
-  EXPECT_FALSE(Kestrum::App::LaunchGame2DWarp::IsLaunchDone);
+  EXPECT_FALSE(Kestrum::Framework::App::Global::isInitialization);
 }
 
 TEST_F(Visit2DTest, TheMergedUpdateOfASharedModuleStaysInUse) {

@@ -32,20 +32,9 @@ class Reader : public rt::JsonReader {
     return rt::IsWhiteSpace(rt::NextCharacter(next, _end)) ? next - _at : 0;
   }
   bool IsAtWordBreak() const {
-    if (_at >= _end) return true;
-    switch (*_at) {
-      case '{':
-      case '}':
-      case '[':
-      case ']':
-      case ',':
-      case ':':
-      case '"':
-        return true;
-      default:
-        return BlankLength() > 0;
-    }
+    return _at >= _end || KSJsonParser::WORD_BREAK.find(*_at) != std::string_view::npos || BlankLength() > 0;
   }
+  bool IsAtNumber() const { return *_at == '-' || (*_at >= '0' && *_at <= '9'); }
   std::string_view ReadWord() {
     const char* start = _at;
     while (!IsAtWordBreak()) ++_at;
@@ -83,20 +72,8 @@ class Reader : public rt::JsonReader {
       case ',':
         ++_at;
         return TOKEN::COMMA;
-      case '-':
-      case '0':
-      case '1':
-      case '2':
-      case '3':
-      case '4':
-      case '5':
-      case '6':
-      case '7':
-      case '8':
-      case '9':
-        return TOKEN::NUMBER;
       default:
-        break;
+        if (IsAtNumber()) return TOKEN::NUMBER;
     }
     std::string_view word = ReadWord();
     return word == "false" ? TOKEN::FALSE : word == "true" ? TOKEN::TRUE : word == "null" ? TOKEN::NULL_ : TOKEN::NONE;
@@ -108,7 +85,7 @@ class Reader : public rt::JsonReader {
   bool ReadPlainValue() {
     if (IsAt('"'))
       ReadString();
-    else if (*_at == '-' || (*_at >= '0' && *_at <= '9'))
+    else if (IsAtNumber())
       ReadNumberWord();
     else
       return false;

@@ -330,12 +330,8 @@ class Writer {
   int _depth = 0;
 };
 
-struct DefaultValue {
-  Box value;
-  std::string assemblyName;
-};
-std::unordered_map<const Type*, DefaultValue>& DefaultValues() {
-  static std::unordered_map<const Type*, DefaultValue> values;
+std::unordered_map<const Type*, Box>& DefaultValues() {
+  static std::unordered_map<const Type*, Box> values;
   return values;
 }
 
@@ -367,15 +363,13 @@ Box KSJsonSerializer::GetDefaultValue(const Type& type) {
       break;
   }
   auto& values = DefaultValues();
-  if (auto known = values.find(&type); known != values.end()) return known->second.value;
+  if (auto known = values.find(&type); known != values.end()) return known->second;
   if (auto* handler = FindHandler(KSJsonParser::DeserializeHandlers, type)) return handler->Instantiate(type);
-  Box value = Box::Of(type);
-  values[&type] = {value, type.GetModule().GetFullName()};
-  return value;
+  return values[&type] = Box::Of(type);
 }
 
 void KSJsonSerializer::RemoveCachedTypes(std::string_view assemblyName) {
-  std::erase_if(DefaultValues(), [&](const auto& entry) { return entry.second.assemblyName == assemblyName; });
+  CheckRemoveCachedTypes([&](const Type& type) { return type.GetModule().GetFullName() == assemblyName; });
 }
 void KSJsonSerializer::CheckRemoveCachedTypes(const std::function<bool(const Type&)>& predicate) {
   std::erase_if(DefaultValues(), [&](const auto& entry) { return predicate(*entry.first); });

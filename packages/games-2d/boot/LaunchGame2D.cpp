@@ -8,9 +8,13 @@
 #include "engine/core/StateReset.h"
 #include "engine/device/Screen.h"
 #include "engine/graphics/Texture2D.h"
+#include "engine/scene/Behaviour.h"
 #include "engine/scene/loading/UnusedAssets.h"
+#include "engine/tasks/CancelToken.h"
 #include "engine/tasks/GuardedAsync.h"
+#include "engine/tasks/Task.h"
 #include "engine/tasks/Time.h"
+#include "engine/tween/Tween.h"
 #include "engine/tween/Tweens.h"
 #include "foundation/union-sampler/TimeSampler.h"
 #include "foundation/union/StartupState.h"
@@ -47,6 +51,7 @@
 #include "services-2d/event-listener/CustomEventListener.h"
 #include "services-2d/host-bridge/NativeMessageCallback.h"
 #include "services-2d/host-bridge/NativeProtocol.h"
+#include "services-2d/log/DefaultLogFactory.h"
 #include "services-2d/log/LogManager.h"
 #include "services-2d/luabundle/LuaScriptPathManager.h"
 #include "services-2d/prefs/Preferences.h"
@@ -55,11 +60,8 @@
 
 namespace Kestrum::App {
 
-RT_CLASS(LaunchGame2DWarp);
 RT_CLASS(LaunchGame2D, RT_METHOD(OnStartSystemAsync), RT_METHOD(OnPreExitGameAsync), RT_METHOD(OnExitGameAsync),
          RT_METHOD(ClearEverything));
-RT_CLASS(InitializationLoader, RT_BASES(rt::Behaviour), RT_FIELD(defaultEaseType));
-RT_CLASS(EditorColdStartup, RT_BASES(InitializationLoader));
 
 using Framework::App::Global;
 using Framework::Base::Tools::CoroutineTool;
@@ -83,8 +85,9 @@ namespace {
 
 // The launch of this run. Whoever boots again meanwhile waits for the same.
 rt::Task<> launch;
+bool IsLaunchDone = false;  // it has begun
 const rt::StateReset reset(rt::Until::ProcessEnds, [] {
-  LaunchGame2DWarp::IsLaunchDone = false;
+  IsLaunchDone = false;
   launch = nullptr;
 });
 
@@ -98,104 +101,123 @@ bool ReadSwitch(const char* section, const char* key) {
 
 }  // namespace
 
-// ---- The boot
-
-LaunchGame2DWarp::LaunchGame2DWarp() : _log(Log::LogManager::GetLogger<LaunchGame2DWarp>()) {}
-
-rt::Task<> LaunchGame2DWarp::PreLaunch(std::string) {
-  SetEngineConfigs();
-  TimeSampler::Begin("LaunchGame2DWarp PreLaunch");
-  InitializeLogging();
-  Info::Initialize();
-  Zaziv::PackageReader::PackageAssetsLoader::Initialize();
-  co_await NativePluginEventHandler::GetInstance()->Startup();
-  const auto helper = KSEngineHelper::GetInstance();
-  helper->SetGameLauncher(rt::New<WorldProductEngineListener>());
-  helper->BindLaunchAction({this, &LaunchGame2DWarp::Launch});
-  helper->OnPostPreLaunch();
-  // The load that comes next reads what the launch sets.
-  if (launch) co_await launch;
-  TimeSampler::End("LaunchGame2DWarp PreLaunch");
-}
-
-void LaunchGame2DWarp::SetEngineConfigs() {
-  rt::Time::SetMaximumDeltaTime(0.1f);
-  rt::Time::SetTargetFrameRate(int(rt::Screen::Get().GetRefreshRate()));
-  rt::Screen::Get().sleepTimeout = rt::Screen::kNeverSleep;
-  for (rt::LogType type : {rt::LogType::Log, rt::LogType::Warning})
-    rt::SetStackTraceMode(type, rt::StackTraceMode::None);
-}
-
-void LaunchGame2DWarp::InitializeLogging() {
-  // It stays for all games of this run.
-  if (!Global::ErrorLogger) Global::ErrorLogger = rt::New<ErrorLogger>();
-  NativeProtocol::SetCrashTag("Custom", "Init_Framework_Begin");
-  NativeProtocol::SetGameState("InitFrameWork", "Begin");
-}
-
-void LaunchGame2DWarp::Launch() {
-  if (std::exchange(IsLaunchDone, true)) return;
-  Global::isInitialization = true;
-  E2d::Launcher::NativeMessageHandlerCtrl2D::Startup();
-  InitializeCrashReport();
-  InitializeTweens();
-  Global::isBundle = true;
-  launch = LaunchGameAsync();
-}
-
-void LaunchGame2DWarp::InitializeCrashReport() {
-  CrashReportHelper::Initialize();
-  const auto logs = Log::LogManager::GetDefault();
-  logs->RemoveCrashReportMessageReceived(&OnCrashReportMessageReceived);
-  logs->AddCrashReportMessageReceived(&OnCrashReportMessageReceived);
-}
-
-void LaunchGame2DWarp::OnCrashReportMessageReceived(int type, const std::string& message) {
-  CrashReportHelper::PrintLog(type, message);
-}
-
-void LaunchGame2DWarp::InitializeTweens() {
-  rt::Tweens::GetSettings() = {.isSafe = !Info::IsDebug, .defaultEase = rt::Ease::Linear};
-}
-
-rt::Task<> LaunchGame2DWarp::LaunchGameAsync() {
-  SubAppInfo::PreferencesInit();
-  SetReadConfigs();
-  Modules::Automation::Startup();
-  if (Global::isBundle) {
-    Global::LaunchProcedure = rt::New<Framework::Launcher::BundleLaunchProcedure>();
-  } else {
-    Global::LaunchProcedure = rt::New<Framework::Launcher::DevModeLaunchProcedure>();
+// Enters the start-up of the 2D services.
+class BootstrapStarter {
+ public:
+  static void Execute() {
+    Util::Bootstrapper::AddBootstrapper("DL", rt::New<DownLoad::Default::Bootstrapper>());
+    Util::Bootstrapper::AddBootstrapper("Request", rt::New<Net::Bootstrapper>());
   }
-  Global::LaunchProcedure->BuildStartup();
-  BootstrapStarter::Execute();
-  // A 3D game's loader would look for the modules' bundles in that game.
-  rt::Assets::SetBundleLoader(nullptr);
-  CatalogKit::Initialize();
-  co_await Run(AssertLoader::GetInstance()->Initialize());
-  co_await Run(AysncLoaderManger::GetInstance()->Initialize());
-  SubAppManageUtil::CheckInit();
-  KSEngineUtility::InstantiatePersistentManager();
-  Zaziv::StartupState::Remember();
-  if (Global::isInitialization) KSEngineHelper::GetInstance()->OnPostLaunch();
-}
 
-void LaunchGame2DWarp::SetReadConfigs() {
-  const int level = AppConfig::GetApp()->GetInt("logLevel", Info::IsDebug ? 0 : 2);
-  Log::LogManager::GetDefault()->SetLevel(Log::Level(level));
-  LogUtilities::SetLogLevelLog(level);
-  Info::IsSubModule = AppConfig::GetApp()->GetBoolean("isSubModule", false);
-  Global::IsSpaceManagementEnabled = ReadSwitch("setting", "IsSpaceManagementEnabled");
-}
+  static void ClearEverything() { Util::Bootstrapper::ClearEverything(); }
+};
 
-void LaunchGame2DWarp::ClearEverything() {
-  IsLaunchDone = false;
-  launch = nullptr;
-  Global::ClearEverything();
-  Global::isInitialization = false;
-}
+// Starts up the 2D framework for one game.
+class LaunchGame2DWarp : public rt::Object {
+  RT_OBJECT(LaunchGame2DWarp)
+  LaunchGame2DWarp() : _log(Log::LogManager::GetLogger<LaunchGame2DWarp>()) {}
 
-// ---- The end
+  // Prepares the engine and the host's link, and has the product launch the framework. Ends when that is launched.
+  rt::Task<> PreLaunch(std::string) {
+    SetEngineConfigs();
+    TimeSampler::Begin("LaunchGame2DWarp PreLaunch");
+    InitializeLogging();
+    Info::Initialize();
+    Zaziv::PackageReader::PackageAssetsLoader::Initialize();
+    co_await NativePluginEventHandler::GetInstance()->Startup();
+    const auto helper = KSEngineHelper::GetInstance();
+    helper->SetGameLauncher(rt::New<WorldProductEngineListener>());
+    helper->BindLaunchAction({this, &LaunchGame2DWarp::Launch});
+    helper->OnPostPreLaunch();
+    // The load that comes next reads what the launch sets.
+    if (launch) co_await launch;
+    TimeSampler::End("LaunchGame2DWarp PreLaunch");
+  }
+
+  // Launches the framework, once in a run.
+  void Launch() {
+    if (std::exchange(IsLaunchDone, true)) return;
+    Global::isInitialization = true;
+    E2d::Launcher::NativeMessageHandlerCtrl2D::Startup();
+    InitializeCrashReport();
+    InitializeTweens();
+    Global::isBundle = true;
+    launch = LaunchGameAsync();
+  }
+
+  static void ClearEverything() {
+    IsLaunchDone = false;
+    launch = nullptr;
+    Global::ClearEverything();
+    Global::isInitialization = false;
+  }
+
+ private:
+  void SetEngineConfigs() {
+    rt::Time::SetMaximumDeltaTime(0.1f);
+    rt::Time::SetTargetFrameRate(int(rt::Screen::Get().GetRefreshRate()));
+    rt::Screen::Get().sleepTimeout = rt::Screen::kNeverSleep;
+    for (rt::LogType type : {rt::LogType::Log, rt::LogType::Warning})
+      rt::SetStackTraceMode(type, rt::StackTraceMode::None);
+  }
+
+  void InitializeLogging() {
+    // It stays for all games of this run.
+    if (!Global::ErrorLogger) Global::ErrorLogger = rt::New<ErrorLogger>();
+    NativeProtocol::SetCrashTag("Custom", "Init_Framework_Begin");
+    NativeProtocol::SetGameState("InitFrameWork", "Begin");
+  }
+
+  void InitializeCrashReport() {
+    CrashReportHelper::Initialize();
+    const auto logs = Log::LogManager::GetDefault();
+    logs->RemoveCrashReportMessageReceived(&OnCrashReportMessageReceived);
+    logs->AddCrashReportMessageReceived(&OnCrashReportMessageReceived);
+  }
+
+  static void OnCrashReportMessageReceived(int type, const std::string& message) {
+    CrashReportHelper::PrintLog(type, message);
+  }
+
+  void InitializeTweens() { rt::Tweens::GetSettings() = {.isSafe = !Info::IsDebug, .defaultEase = rt::Ease::Linear}; }
+
+  rt::Task<> LaunchGameAsync() {
+    SubAppInfo::PreferencesInit();
+    SetReadConfigs();
+    Modules::Automation::Startup();
+    if (Global::isBundle) {
+      Global::LaunchProcedure = rt::New<Framework::Launcher::BundleLaunchProcedure>();
+    } else {
+      Global::LaunchProcedure = rt::New<Framework::Launcher::DevModeLaunchProcedure>();
+    }
+    Global::LaunchProcedure->BuildStartup();
+    BootstrapStarter::Execute();
+    // A 3D game's loader would look for the modules' bundles in that game.
+    rt::Assets::SetBundleLoader(nullptr);
+    CatalogKit::Initialize();
+    co_await Run(AssertLoader::GetInstance()->Initialize());
+    co_await Run(AysncLoaderManger::GetInstance()->Initialize());
+    SubAppManageUtil::CheckInit();
+    KSEngineUtility::InstantiatePersistentManager();
+    Zaziv::StartupState::Remember();
+    if (Global::isInitialization) KSEngineHelper::GetInstance()->OnPostLaunch();
+  }
+
+  void SetReadConfigs() {
+    const int level = AppConfig::GetApp()->GetInt("logLevel", Info::IsDebug ? 0 : 2);
+    Log::LogManager::GetDefault()->SetLevel(Log::Level(level));
+    LogUtilities::SetLogLevelLog(level);
+    Info::IsSubModule = AppConfig::GetApp()->GetBoolean("isSubModule", false);
+    Global::IsSpaceManagementEnabled = ReadSwitch("setting", "IsSpaceManagementEnabled");
+  }
+
+  const rt::Ref<Log::ILog> _log;
+};
+RT_CLASS(LaunchGame2DWarp);
+
+// ---- The framework for the launcher
+
+rt::Task<> LaunchGame2D::OnStartSystemAsync() { return rt::New<LaunchGame2DWarp>()->PreLaunch(""); }
 
 rt::Task<> LaunchGame2D::OnPreExitGameAsync() {
   rt::Log("LaunchGame2D:OnPreExitGameAsync start");
@@ -285,13 +307,16 @@ void LaunchGame2D::ClearEverything() {
   rt::TweenDriver::DestroyInstance();
 }
 
-// ---- The services
+// Old scenes have these two. They do nothing.
+class InitializationLoader : public rt::Behaviour {
+  RT_OBJECT(InitializationLoader)
+  rt::Ease defaultEaseType = rt::Ease::Linear;
+};
+RT_CLASS(InitializationLoader, RT_BASES(rt::Behaviour), RT_FIELD(defaultEaseType));
 
-void BootstrapStarter::Execute() {
-  Util::Bootstrapper::AddBootstrapper("DL", rt::New<DownLoad::Default::Bootstrapper>());
-  Util::Bootstrapper::AddBootstrapper("Request", rt::New<Net::Bootstrapper>());
-}
-
-void BootstrapStarter::ClearEverything() { Util::Bootstrapper::ClearEverything(); }
+class EditorColdStartup : public InitializationLoader {
+  RT_OBJECT(EditorColdStartup)
+};
+RT_CLASS(EditorColdStartup, RT_BASES(InitializationLoader));
 
 }  // namespace Kestrum::App

@@ -26,7 +26,6 @@ namespace Kestrum::Framework::App {
 RT_CLASS(SceneInit, RT_BASES(rt::Behaviour), RT_FIELD(sceneType), RT_FIELD(isGameplayScene), RT_FIELD(isIgnoreAd),
          RT_FIELD(fpsPb), RT_FIELD(isNeedIntoGame), RT_FIELD(isShowNativeAd), RT_METHOD(LoadAd), RT_METHOD(RemoveAd),
          RT_METHOD(ShowFps), RT_METHOD(AddWelcomeUI));
-RT_CLASS(EmptyScene, RT_BASES(rt::Behaviour), RT_METHOD(Close));
 
 using ::Kestrum::App::AppConfig;
 using ::Kestrum::App::EGameType;
@@ -138,17 +137,25 @@ bool SceneInit::IsEntryScene() {
   return scene && !entry.empty() && (entry == scene->GetPath() || entry == scene->GetName());
 }
 
-// ---- EmptyScene
+// Stands in an empty scene to which a game is left, and ends the game there.
+class EmptyScene : public rt::Behaviour {
+  RT_OBJECT(EmptyScene)
+  void Close() { KSEngineHelper::GetInstance()->ExitSuccess(); }
 
-void EmptyScene::Close() { KSEngineHelper::GetInstance()->ExitSuccess(); }
+ private:
+  void OnCreated() override {
+    CustomEventListener::Clear(false);
+    SubAppInfo::LastSceneName = std::exchange(SubAppInfo::CurSceneName, "Empty");
+    const std::string tag = SubAppInfo::LastSceneName + "-" + SubAppInfo::CurSceneName;
+    rt::Log("[EmptyScene] " + tag);
+    Zaziv::CrashReport::CrashReportHelper::SetCrashTag("Scene", tag);
+    LaunchGame2D::EndGameAsync(_left->GetToken()).Forget();
+  }
 
-void EmptyScene::OnCreated() {
-  CustomEventListener::Clear(false);
-  SubAppInfo::LastSceneName = std::exchange(SubAppInfo::CurSceneName, "Empty");
-  const std::string tag = SubAppInfo::LastSceneName + "-" + SubAppInfo::CurSceneName;
-  rt::Log("[EmptyScene] " + tag);
-  Zaziv::CrashReport::CrashReportHelper::SetCrashTag("Scene", tag);
-  LaunchGame2D::EndGameAsync(_left->GetToken()).Forget();
-}
+  void OnDestroyed() override { _left->Cancel(); }
+
+  const rt::Ref<rt::CancelSource> _left = rt::New<rt::CancelSource>();
+};
+RT_CLASS(EmptyScene, RT_BASES(rt::Behaviour), RT_METHOD(Close));
 
 }  // namespace Kestrum::Framework::App

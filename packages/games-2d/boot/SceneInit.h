@@ -1,7 +1,6 @@
 #pragma once
 #include "engine/core/Enum.h"
 #include "engine/scene/Behaviour.h"
-#include "engine/tasks/CancelToken.h"
 #include "engine/tween/TweenSequence.h"
 #include "games-2d/framework/FalseBannerAdHelper.h"
 #include "games-2d/framework/Global.h"
@@ -52,19 +51,6 @@ class SceneInit : public rt::Behaviour, public ShownBanner {
   static bool IsEntryScene();
   static bool IsAddInterstitialAndAd();
   static void OnBannerShowState(const std::optional<std::string>& state);
-};
-
-// Stands in an empty scene to which a game is left, and ends the game there.
-class EmptyScene : public rt::Behaviour {
-  RT_OBJECT(EmptyScene)
-  void Close();
-
- protected:
-  void OnCreated() override;
-  void OnDestroyed() override { _left->Cancel(); }
-
- private:
-  const rt::Ref<rt::CancelSource> _left = rt::New<rt::CancelSource>();
 };
 
 }  // namespace Kestrum::Framework::App

@@ -2,12 +2,13 @@
 
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/graphics/TextureTools.h"
+#include "engine/lua/LuaEnvironment.h"
 #include "engine/lua/LuaExport.h"
+#include "engine/render/ImageEffect.h"
+#include "engine/scene/Behaviour.h"
 
 namespace Kestrum::Framework {
 
-RT_CLASS(Luas::ScreenPostProcessingEffects, RT_BASES(rt::Behaviour, rt::IImageEffect), RT_METHOD(Init));
-RT_CLASS(Luas::MipMapStreaming, RT_BASES(rt::Behaviour), RT_FIELD(maxLevel), RT_FIELD(masterLevel));
 RT_CLASS(LuaDebug::LuaValueInfo, RT_FIELD(name), RT_FIELD(valueType), RT_FIELD(valueStr), RT_FIELD(isValue));
 RT_CLASS(LuaDebug::LuaDebugTool, RT_METHOD(getUserDataInfo));
 
@@ -19,7 +20,58 @@ static void Fill(const rt::Ref<rt::RenderTexture>& destination, const rt::Ref<rt
   rt::GraphicsDevice::Get().Execute(*commands);
 }
 
+namespace Luas {
+
+// Hands the picture of the camera beside it to the function onRenderImage(table, source, destination) of a script's
+// table.
+class ScreenPostProcessingEffects : public rt::Behaviour, public rt::IImageEffect {
+  RT_OBJECT(ScreenPostProcessingEffects)
+  using Picture = rt::Ref<rt::RenderTexture>;
+
+  void Init(rt::Ref<rt::LuaTable> thisLuaScript) {
+    if (!thisLuaScript) throw rt::ArgumentNullException("thisLuaScript");
+    scriptEnv = thisLuaScript;
+    onRenderImage = scriptEnv->Get<rt::Action<rt::Ref<rt::LuaTable>, Picture, Picture>>("onRenderImage");
+  }
+
+  void OnRenderImage(const Picture& source, const Picture& destination) override {
+    Fill(destination, source, nullptr);  // what the script does not draw over stays
+    const auto call = onRenderImage;
+    if (call) call(scriptEnv, source, destination);
+  }
+
+ private:
+  void OnDestroyed() override {
+    onRenderImage = nullptr;
+    scriptEnv = nullptr;  // it may hold this component
+  }
+
+  rt::Action<rt::Ref<rt::LuaTable>, Picture, Picture> onRenderImage;
+  rt::Ref<rt::LuaTable> scriptEnv;
+};
+RT_CLASS(ScreenPostProcessingEffects, RT_BASES(rt::Behaviour, rt::IImageEffect), RT_METHOD(Init));
+
+// Has the engine keep less of its textures in memory, from its first frame until its end.
+class MipMapStreaming : public rt::Behaviour {
+  RT_OBJECT(MipMapStreaming)
+  int maxLevel = 2;
+  int masterLevel = 2;
+
+ private:
+  void OnStarted() override {
+    rt::TextureSettings& settings = rt::TextureSettings::Get();
+    settings.streamsMipMaps = true;
+    settings.maxLevelReduction = maxLevel;
+    settings.masterTextureLimit = masterLevel;
+  }
+
+  void OnDestroyed() override { rt::TextureSettings::Get().masterTextureLimit = maxLevel; }
+};
+RT_CLASS(MipMapStreaming, RT_BASES(rt::Behaviour), RT_FIELD(maxLevel), RT_FIELD(masterLevel));
+
+}  // namespace Luas
 }  // namespace Kestrum::Framework
+
 // Fills the texture from another one, in the way of the material, if any: how scripts rework a camera's picture.
 RT_LUA(rt::RenderTexture, RT_EXTENSION(Blit, &Kestrum::Framework::Fill));
 // Scripts add these two to objects.
@@ -27,31 +79,6 @@ RT_LUA(Kestrum::Framework::Luas::ScreenPostProcessingEffects);
 RT_LUA(Kestrum::Framework::Luas::MipMapStreaming);
 RT_LUA(Kestrum::Framework::LuaDebug::LuaValueInfo);
 RT_LUA(Kestrum::Framework::LuaDebug::LuaDebugTool);
-
-namespace Kestrum::Framework::Luas {
-
-void ScreenPostProcessingEffects::Init(rt::Ref<rt::LuaTable> thisLuaScript) {
-  if (!thisLuaScript) throw rt::ArgumentNullException("thisLuaScript");
-  scriptEnv = thisLuaScript;
-  onRenderImage = scriptEnv->Get<rt::Action<rt::Ref<rt::LuaTable>, Picture, Picture>>("onRenderImage");
-}
-
-void ScreenPostProcessingEffects::OnRenderImage(const Picture& source, const Picture& destination) {
-  Fill(destination, source, nullptr);  // what the script does not draw over stays
-  const auto call = onRenderImage;
-  if (call) call(scriptEnv, source, destination);
-}
-
-void MipMapStreaming::OnStarted() {
-  rt::TextureSettings& settings = rt::TextureSettings::Get();
-  settings.streamsMipMaps = true;
-  settings.maxLevelReduction = maxLevel;
-  settings.masterTextureLimit = masterLevel;
-}
-
-void MipMapStreaming::OnDestroyed() { rt::TextureSettings::Get().masterTextureLimit = maxLevel; }
-
-}  // namespace Kestrum::Framework::Luas
 
 namespace Kestrum::Framework::LuaDebug {
 namespace {

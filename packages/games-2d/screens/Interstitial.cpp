@@ -3,7 +3,9 @@
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
 #include "engine/device/Application.h"
+#include "engine/graphics/Material.h"
 #include "engine/lua/LuaExport.h"
+#include "engine/scene/Behaviour.h"
 #include "engine/scene/content/Copy.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/Waits.h"
@@ -21,7 +23,6 @@ namespace Kestrum::Modules::Interstitial {
 RT_CLASS(SceneInfo, RT_STATIC_FIELD(nextScenekey), RT_STATIC_FIELD(loadMode), RT_STATIC_FIELD(activateOnLoad),
          RT_STATIC_FIELD(screenTexture2D), RT_STATIC_FIELD(interstitialBgKey), RT_METHOD(LoadSceneAsync),
          RT_METHOD(GetCapture));
-RT_CLASS(InterstitialManager, RT_BASES(rt::Behaviour));
 
 }  // namespace Kestrum::Modules::Interstitial
 RT_LUA(Kestrum::Modules::Interstitial::SceneInfo, RT_STATIC_FIELD(endCallback), RT_STATIC_FIELD(unLoadCallBack));
@@ -66,14 +67,17 @@ struct DownloadPause {
     rt::Application::onPause.Add(&OnPause);
     SubAppDownloadManager::GetInstance()->SetIsPaused(true);
   }
+
   static void End() {
     if (!std::exchange(isOn, false)) return;
     rt::Application::onPause.Remove(&OnPause);
     if (SubAppDownloadManager::HasInstance()) SubAppDownloadManager::GetInstance()->SetIsPaused(false);
   }
+
   static void OnPause(bool paused) {
     if (!paused) End();
   }
+
   static rt::Task<> EndWithoutAdvert(int pause) {
     const rt::CancelToken gameExit = DidavUrezi::GetGameExitToken();
     try {
@@ -147,55 +151,64 @@ void SceneInfo::LoadSceneAsync(const std::string& key, rt::LoadSceneMode mode, b
 
 rt::Routine SceneInfo::GetCapture() { return Framework::Tools::CaptureScreen(&screenTexture2D); }
 
-// ---- The scene between
+// Stands in the scene "_Interstitial", beside a graphic that it shows the capture on.
+class InterstitialManager : public rt::Behaviour {
+  RT_OBJECT(InterstitialManager)
+  void ShowBG() {
+    const std::string key = SceneInfo::interstitialBgKey.value_or("");
+    if (key.empty()) return ShowCapture();
+    const auto background =
+        rt::Cast<rt::SceneObject>(AddressablesManager::LoadAsset(key, rt::SceneObject::StaticType()));
+    if (background) rt::Copy(background);
+  }
 
-void InterstitialManager::OnStarted() {
-  _change = changes;
-  ShowBG();
-  DownloadPause::Begin();
-  StartRoutine(Run());
-}
+  void ShowCapture() {
+    const auto image = GetComponent<rt::Graphic>();
+    if (!SceneInfo::screenTexture2D || !image) return;
+    image->SetColor(rt::Color::White());
+    _captureTexture = std::exchange(SceneInfo::screenTexture2D, nullptr);
+    _captureMaterial = image->GetDrawnMaterial()->Clone();
+    _captureMaterial->SetMainTexture(_captureTexture);
+    image->SetMaterial(_captureMaterial);
+  }
 
-rt::Routine InterstitialManager::Run() {
-  co_yield OnUnloadCallBack();
-  co_yield ShowInterstitial();
-  LoadNext().Forget();
-}
+  rt::Routine OnUnloadCallBack() {
+    if (!SceneInfo::unLoadCallBack) co_return;
+    co_yield rt::New<rt::WaitForRealSeconds>(kUnloadWait);
+    // Its error must not keep the child here.
+    if (const auto unload = SceneInfo::unLoadCallBack) rt::Guarded([&] { unload(); });
+  }
 
-void InterstitialManager::ShowBG() {
-  const std::string key = SceneInfo::interstitialBgKey.value_or("");
-  if (key.empty()) return ShowCapture();
-  const auto background = rt::Cast<rt::SceneObject>(AddressablesManager::LoadAsset(key, rt::SceneObject::StaticType()));
-  if (background) rt::Copy(background);
-}
+  static rt::Routine ShowInterstitial() {
+    co_yield rt::New<rt::WaitForRealSeconds>(kAdvertWait);
+    NativeProtocol::ShowNativeAd(false);
+  }
 
-void InterstitialManager::ShowCapture() {
-  const auto image = GetComponent<rt::Graphic>();
-  if (!SceneInfo::screenTexture2D || !image) return;
-  image->SetColor(rt::Color::White());
-  _captureTexture = std::exchange(SceneInfo::screenTexture2D, nullptr);
-  _captureMaterial = image->GetDrawnMaterial()->Clone();
-  _captureMaterial->SetMainTexture(_captureTexture);
-  image->SetMaterial(_captureMaterial);
-}
+ private:
+  void OnStarted() override {
+    _change = changes;
+    ShowBG();
+    DownloadPause::Begin();
+    StartRoutine(Run());
+  }
 
-rt::Routine InterstitialManager::OnUnloadCallBack() {
-  if (!SceneInfo::unLoadCallBack) co_return;
-  co_yield rt::New<rt::WaitForRealSeconds>(kUnloadWait);
-  // Its error must not keep the child here.
-  if (const auto unload = SceneInfo::unLoadCallBack) rt::Guarded([&] { unload(); });
-}
+  void OnDestroyed() override {
+    // The next change may have begun already.
+    if (_change == changes) ForgetChange();
+    rt::Destroy(_captureMaterial);
+    rt::Destroy(_captureTexture);
+  }
 
-rt::Routine InterstitialManager::ShowInterstitial() {
-  co_yield rt::New<rt::WaitForRealSeconds>(kAdvertWait);
-  NativeProtocol::ShowNativeAd(false);
-}
+  rt::Routine Run() {
+    co_yield OnUnloadCallBack();
+    co_yield ShowInterstitial();
+    LoadNext().Forget();
+  }
 
-void InterstitialManager::OnDestroyed() {
-  // The next change may have begun already.
-  if (_change == changes) ForgetChange();
-  rt::Destroy(_captureMaterial);
-  rt::Destroy(_captureTexture);
-}
+  int _change = 0;  // which one this is
+  rt::Ref<rt::Material> _captureMaterial;
+  rt::Ref<rt::Texture2D> _captureTexture;
+};
+RT_CLASS(InterstitialManager, RT_BASES(rt::Behaviour));
 
 }  // namespace Kestrum::Modules::Interstitial

@@ -1,8 +1,7 @@
 #pragma once
-#include "engine/graphics/Material.h"
 #include "engine/graphics/Texture2D.h"
-#include "engine/scene/Behaviour.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/tasks/Routine.h"
 
 // Goes from one scene to the next by way of the scene "_Interstitial", where the host may show an advert.
 namespace Kestrum::Modules::Interstitial {
@@ -24,26 +23,6 @@ class SceneInfo {
                              rt::Action<> onUnload);
   // Puts the screen into screenTexture2D, at the end of the frame.
   static rt::Routine GetCapture();
-};
-
-// Stands in the scene "_Interstitial", beside a graphic that it shows the capture on.
-class InterstitialManager : public rt::Behaviour {
-  RT_OBJECT(InterstitialManager)
-  void ShowBG();
-  void ShowCapture();
-  rt::Routine OnUnloadCallBack();
-  static rt::Routine ShowInterstitial();
-
- protected:
-  void OnStarted() override;
-  void OnDestroyed() override;
-
- private:
-  rt::Routine Run();
-
-  int _change = 0;  // which one this is
-  rt::Ref<rt::Material> _captureMaterial;
-  rt::Ref<rt::Texture2D> _captureTexture;
 };
 
 }  // namespace Kestrum::Modules::Interstitial

@@ -1,5 +1,7 @@
 #pragma once
+#include "engine/core/Enum.h"
 #include "engine/core/Event.h"
+#include "engine/ui/CanvasScaler.h"
 #include "games-2d/screens/ScreenAdapters.h"
 
 namespace Kestrum::Modules::ScreenAdapter {

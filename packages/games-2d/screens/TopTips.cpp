@@ -15,8 +15,6 @@
 RT_CLASS(Kestrum::Modules::TopTips::TopTipsText, RT_BASES(rt::Behaviour), RT_FIELD(labelText),
          RT_FIELD(backgroundRectTransform));
 RT_CLASS(Kestrum::Modules::TopTips::TopTipsNode, RT_BASES(rt::Behaviour), RT_METHOD(SetText));
-RT_CLASS(TopTipsCanvas, RT_BASES(rt::Behaviour));
-RT_CLASS(TopTipsTest, RT_BASES(rt::Behaviour), RT_METHOD(OnButtonClick));
 
 namespace Kestrum::Modules::TopTips {
 namespace {
@@ -146,18 +144,30 @@ void TopTipsManager::ClearEverything() {
 
 }  // namespace Kestrum::Modules::TopTips
 
-void TopTipsCanvas::OnEnabled() {
-  rt::SceneManager::ActiveSceneChanged.Remove({rt::WeakRef(this), &TopTipsCanvas::OnActiveSceneChanged});
-  rt::SceneManager::ActiveSceneChanged.Add({rt::WeakRef(this), &TopTipsCanvas::OnActiveSceneChanged});
-}
+// Keeps the canvas on its object in front of the main camera when scenes change.
+class TopTipsCanvas : public rt::Behaviour {
+  RT_OBJECT(TopTipsCanvas)
 
-void TopTipsCanvas::OnDisabled() {
-  rt::SceneManager::ActiveSceneChanged.Remove({rt::WeakRef(this), &TopTipsCanvas::OnActiveSceneChanged});
-}
+ private:
+  void OnEnabled() override {
+    rt::SceneManager::ActiveSceneChanged.Remove({rt::WeakRef(this), &TopTipsCanvas::OnActiveSceneChanged});
+    rt::SceneManager::ActiveSceneChanged.Add({rt::WeakRef(this), &TopTipsCanvas::OnActiveSceneChanged});
+  }
 
-void TopTipsCanvas::OnActiveSceneChanged(const rt::Ref<rt::Scene>&, const rt::Ref<rt::Scene>&) {
-  const auto canvas = GetComponent<rt::Canvas>();
-  if (const auto camera = rt::Camera::GetMain(); camera && canvas) canvas->SetWorldCamera(camera);
-}
+  void OnDisabled() override {
+    rt::SceneManager::ActiveSceneChanged.Remove({rt::WeakRef(this), &TopTipsCanvas::OnActiveSceneChanged});
+  }
 
-void TopTipsTest::OnButtonClick() { rt::SceneManager::LoadScene("TopTipsTest"); }
+  void OnActiveSceneChanged(const rt::Ref<rt::Scene>&, const rt::Ref<rt::Scene>&) {
+    const auto canvas = GetComponent<rt::Canvas>();
+    if (const auto camera = rt::Camera::GetMain(); camera && canvas) canvas->SetWorldCamera(camera);
+  }
+};
+RT_CLASS(TopTipsCanvas, RT_BASES(rt::Behaviour));
+
+// Stands in the scene "TopTipsTest", whose button loads that scene anew.
+class TopTipsTest : public rt::Behaviour {
+  RT_OBJECT(TopTipsTest)
+  void OnButtonClick() { rt::SceneManager::LoadScene("TopTipsTest"); }
+};
+RT_CLASS(TopTipsTest, RT_BASES(rt::Behaviour), RT_METHOD(OnButtonClick));

@@ -70,20 +70,3 @@ class TopTipsManager {
 };
 
 }  // namespace Kestrum::Modules::TopTips
-
-// Keeps the canvas on its object in front of the main camera when scenes change.
-class TopTipsCanvas : public rt::Behaviour {
-  RT_OBJECT(TopTipsCanvas)
- protected:
-  void OnEnabled() override;
-  void OnDisabled() override;
-
- private:
-  void OnActiveSceneChanged(const rt::Ref<rt::Scene>& previous, const rt::Ref<rt::Scene>& next);
-};
-
-// Stands in the scene "TopTipsTest", whose button loads that scene anew.
-class TopTipsTest : public rt::Behaviour {
-  RT_OBJECT(TopTipsTest)
-  void OnButtonClick();
-};

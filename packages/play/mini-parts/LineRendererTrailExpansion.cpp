@@ -25,15 +25,14 @@ void LineRendererTrailExpansion::OnEnabled() {
 void LineRendererTrailExpansion::OnLateFrame() {
   if (m_Positions.size() < 2) return;
   if (_isDirty || _current.size() != m_Positions.size()) Rebuild();
-  const rt::Vector3 origin = GetTransform()->GetPosition();
-  _current[0] = origin;
+  _current[0] = GetTransform()->GetPosition();
   const float step = 1.0f / float(GetFrame());
   for (_timer += rt::Time::GetDeltaTime(); _timer >= step; _timer -= step) Step(step);
 
   rt::Ref<rt::LineRenderer> line = GetComponent<rt::LineRenderer>();
   line->positions = _current;
   if (!line->useWorldSpace)
-    for (rt::Vector3& position : line->positions) position -= origin;
+    for (rt::Vector3& position : line->positions) position = GetTransform()->InverseTransformPoint(position);
 }
 
 void LineRendererTrailExpansion::Rebuild() {

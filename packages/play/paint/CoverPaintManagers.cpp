@@ -278,9 +278,7 @@ Vector2 UIPaintManager::ScreenPosToUV(Vector2 screenPos) {
   for (const rt::RaycastResult& result : _hitResults) {
     const auto element = result.object->GetComponent<rt::RectTransform>();
     if (!element || !IsTarget(*result.object)) continue;
-    const auto place = rt::ScreenPointToLocalPoint(*element, screenPos, result.module->GetEventCamera());
-    const rt::Rect area = element->GetRect();
-    return place ? Vector2{(place->x - area.x) / area.width, (place->y - area.y) / area.height} : kNoPoint;
+    return rt::ScreenPointToShare(*element, screenPos, result.module->GetEventCamera()).value_or(kNoPoint);
   }
   return kNoPoint;
 }

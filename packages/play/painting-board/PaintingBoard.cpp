@@ -5,6 +5,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Layout.h"
 #include "engine/ui/RawImage.h"
+#include "engine/ui/ScreenPoint.h"
 #include "play/painting-board/internal/Layers.h"
 #include "scene-tools/ks-math/VectorMath.h"
 
@@ -33,6 +34,11 @@ T& ItemAt(std::vector<T>& items, int index) {
     throw rt::IndexOutOfRangeException(
         fmt::format("Index {} is not among the {} that there are.", index, items.size()));
   return items[index];
+}
+
+Ref<rt::Camera> FindCamera(const UIPaintingBoard& board) {
+  const auto canvas = board.GetComponentInParent<rt::Canvas>();
+  return canvas ? canvas->GetEventCamera() : nullptr;
 }
 
 }  // namespace
@@ -251,16 +257,16 @@ void UIPaintingBoard::RefreshRect() {
   // In this frame the camera may have moved, and layouts may have been changed or be new.
   rt::Canvas::PlaceCanvases();
   rt::Layout::Update();
-  const auto canvas = GetComponentInParent<rt::Canvas>();
-  const auto corners = ::Kestrum::Nimbo::Math::UIMath::GetUIPoints(GetComponent<rt::RectTransform>(),
-                                                                   canvas ? canvas->GetEventCamera() : nullptr);
+  const auto corners =
+      ::Kestrum::Nimbo::Math::UIMath::GetUIPoints(GetComponent<rt::RectTransform>(), FindCamera(*this));
   m_Rect = {corners[0].x, corners[0].y, corners[2].x - corners[0].x, corners[2].y - corners[0].y};
 }
 
 Vector2 UIPaintingBoard::ScreenToPixel(Vector2 position) const {
-  const Vector2 inRect = position - m_Rect.Min();
-  if (GetWidth() <= 0 && GetHeight() <= 0) return inRect;
-  return inRect * Vector2{float(GetWidth()) / m_Rect.width, float(GetHeight()) / m_Rect.height};
+  // Strokes draw nothing at no number.
+  return rt::ScreenPointToShare(*GetComponent<rt::RectTransform>(), position, FindCamera(*this))
+             .value_or(Vector2{NAN, NAN}) *
+         Vector2{float(GetWidth()), float(GetHeight())};
 }
 
 }  // namespace App::Main::TinyModule::Painting

@@ -103,7 +103,7 @@ class UIPaintingBoard : public PaintingBoard {
   RT_OBJECT(UIPaintingBoard)
   // Returns the element's rectangle on the screen, as it was when it was last looked at.
   rt::Rect GetRect() const { return m_Rect; }
-  // Looks at it again. Enabling does so; whoever moves the element calls it.
+  // Looks at it again, as enabling does.
   void RefreshRect();
   rt::Vector2 ScreenToPixel(rt::Vector2 position) const override;
 

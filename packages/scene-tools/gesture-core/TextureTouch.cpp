@@ -30,17 +30,11 @@ void TextureTouch::End(rt::Vector2 position) {
 }
 
 std::optional<rt::Vector2> TextureTouch::GetViewportPosition(rt::Vector2 position) const {
-  rt::Vector3 lowerLeft, upperRight;
-  if (_picture.screen && _picture.screen->GetSceneObject()->GetActiveInHierarchy()) {
-    const auto corners = _picture.screen->GetWorldCorners();
-    lowerLeft = corners[0];
-    upperRight = corners[2];
-  } else if (_picture.point0 && _picture.point1) {
-    lowerLeft = _picture.point0->GetPosition();
-    upperRight = _picture.point1->GetPosition();
-  }
-  const rt::Vector2 origin = rt::WorldToScreenPoint(_picture.screenCamera, lowerLeft);
-  const rt::Vector2 size = rt::WorldToScreenPoint(_picture.screenCamera, upperRight) - origin;
+  if (_picture.screen && _picture.screen->GetSceneObject()->GetActiveInHierarchy())
+    return rt::ScreenPointToShare(*_picture.screen, position, _picture.screenCamera);
+  if (!_picture.point0 || !_picture.point1) return std::nullopt;
+  const rt::Vector2 origin = rt::WorldToScreenPoint(_picture.screenCamera, _picture.point0->GetPosition());
+  const rt::Vector2 size = rt::WorldToScreenPoint(_picture.screenCamera, _picture.point1->GetPosition()) - origin;
   if (size.x == 0 || size.y == 0) return std::nullopt;
   return rt::Vector2{(position.x - origin.x) / size.x, (position.y - origin.y) / size.y};
 }

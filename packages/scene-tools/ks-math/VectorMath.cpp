@@ -91,12 +91,8 @@ bool UIMath::IsUIInScreen(const Ref<rt::RectTransform>& UIRect, const Ref<rt::Ca
 
 Vector2 UIMath::ScreenPositionToUV(Vector2 screenPosition, const Ref<rt::SceneObject>& targetUI,
                                    const Ref<rt::Camera>& UICamera) {
-  const std::array<Vector2, 4> corners = GetUIPoints(targetUI->GetComponent<rt::RectTransform>(), UICamera);
-  auto shareTowards = [&](Vector2 corner) {
-    const Vector2 edge = corner - corners[0];
-    return edge.SqrMagnitude() > 0 ? Dot(screenPosition - corners[0], edge) / edge.SqrMagnitude() : 0;
-  };
-  return {shareTowards(corners[3]), shareTowards(corners[1])};
+  return rt::ScreenPointToShare(*targetUI->GetComponent<rt::RectTransform>(), screenPosition, UICamera)
+      .value_or(Vector2());
 }
 
 }  // namespace Kestrum::Nimbo::Math

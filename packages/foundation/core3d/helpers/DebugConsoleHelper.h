@@ -6,6 +6,7 @@
 #include "engine/core/Box.h"
 #include "engine/core/Delegate.h"
 #include "engine/core/Describe.h"
+#include "foundation/core3d/helpers/DebugTool.h"
 
 namespace Kestrum::Zaziv::Core3D {
 
@@ -45,44 +46,69 @@ struct DebugOption {
 using DebugOptions = std::vector<DebugOption>;
 using SystemInfoGetter = rt::Delegate<rt::Box()>;
 
-// The in-game debug console. Without it, which is the rule, nothing here has an effect.
-class DebugConsoleHelper {
- public:
-  static void Initialize();
-  static void ClearEverything();
-
-  static bool IsDebugPanelVisible();
-  static bool SetDebugPanelVisible(bool visible);
-
-  static bool IsTabMode(const std::string& tabName);
-  static int GetControlCount(const std::string& tabName);
-  static bool TryAddCheatTab(const std::string& tabName, int sortIndex);
-  static void SortTabs(const std::string& tabName, int sortIndex);
-  static bool RemoveTab(const std::string& tabName);
-  static void OpenTabOptions();
-
-  // Adds the options to a tab of the console. Returns false when the tab's name is empty or there are no options.
-  static bool AddOptions(const std::string& tabName, const DebugOptions& options);
-  static bool RemoveOptions(const std::string& tabName, const DebugOptions& options);
-  static DebugOptions GetOptions(const std::string& tabName, const std::string& optionName);
-  static bool ClearOptions(const std::string& tabName, const std::string& optionName);
-  static void PinOptions(const DebugOptions& options);
-  static void UnPinOptions(const DebugOptions& options);
-  static void AddContainer(const DebugOptions& options);
-  static void RemoveContainer(const DebugOptions& options);
-  static void ShowSubOptions(const DebugOptions& options, bool showPanel);
-
-  // Lines of the page on the system.
-  static void AddSystemInfo(const std::string& category, const std::string& name, const SystemInfoGetter& value,
-                            bool isPrivate);
-  static void InsertSystemInfo(const std::string& category, int index, const std::string& name,
-                               const SystemInfoGetter& value, bool isPrivate);
-  static void RemoveSystemInfo(const std::string& category);
-  static void RemoveSystemInfo(const std::string& category, const std::string& name);
-};
-
 }  // namespace Kestrum::Zaziv::Core3D
 
 template <>
 struct rt::TypeResolver<Kestrum::Zaziv::Core3D::SystemInfoGetter>
     : rt::OpaqueType<Kestrum::Zaziv::Core3D::SystemInfoGetter> {};
+
+namespace Kestrum::Zaziv::Core3D {
+
+// The in-game debug console. Without it, which is the rule, nothing here has an effect.
+class DebugConsoleHelper {
+ public:
+  static void Initialize() { console.Start("Initialize"); }
+  static void ClearEverything() { console.Call("ClearEverything"); }
+
+  static bool IsDebugPanelVisible() { return console.Ask<bool>("IsDebugPanelVisible"); }
+  static bool SetDebugPanelVisible(bool visible) { return console.Ask<bool>("SetDebugPanelVisible", visible); }
+
+  static bool IsTabMode(const std::string& tabName) { return console.Ask<bool>("IsTabMode", tabName); }
+  static int GetControlCount(const std::string& tabName) { return console.Ask<int>("GetControlCount", tabName); }
+  static bool TryAddCheatTab(const std::string& tabName, int sortIndex) {
+    return console.Ask<bool>("TryAddCheatTab", tabName, sortIndex);
+  }
+  static void SortTabs(const std::string& tabName, int sortIndex) { console.Call("SortTabs", tabName, sortIndex); }
+  static bool RemoveTab(const std::string& tabName) { return console.Ask<bool>("RemoveTab", tabName); }
+  static void OpenTabOptions() { console.Call("OpenTabOptions"); }
+
+  // Adds the options to a tab of the console. Returns false when the tab's name is empty or there are no options.
+  static bool AddOptions(const std::string& tabName, const DebugOptions& options) {
+    return !tabName.empty() && !options.empty() && console.Ask<bool>("AddOptions", tabName, options);
+  }
+  static bool RemoveOptions(const std::string& tabName, const DebugOptions& options) {
+    return !tabName.empty() && !options.empty() && console.Ask<bool>("RemoveOptions", tabName, options);
+  }
+  static DebugOptions GetOptions(const std::string& tabName, const std::string& optionName) {
+    return console.Call("GetOptions", tabName, optionName).value_or(rt::Box()).GetOr(DebugOptions());
+  }
+  static bool ClearOptions(const std::string& tabName, const std::string& optionName) {
+    return console.Ask<bool>("ClearOptions", tabName, optionName);
+  }
+  static void PinOptions(const DebugOptions& options) { console.Call("PinOptions", options); }
+  static void UnPinOptions(const DebugOptions& options) { console.Call("UnPinOptions", options); }
+  static void AddContainer(const DebugOptions& options) { console.Call("AddContainer", options); }
+  static void RemoveContainer(const DebugOptions& options) { console.Call("RemoveContainer", options); }
+  static void ShowSubOptions(const DebugOptions& options, bool showPanel) {
+    console.Call("ShowSubOptions", options, showPanel);
+  }
+
+  // Lines of the page on the system.
+  static void AddSystemInfo(const std::string& category, const std::string& name, const SystemInfoGetter& value,
+                            bool isPrivate) {
+    console.Call("AddSystemInfo", category, name, value, isPrivate);
+  }
+  static void InsertSystemInfo(const std::string& category, int index, const std::string& name,
+                               const SystemInfoGetter& value, bool isPrivate) {
+    console.Call("InsertSystemInfo", category, index, name, value, isPrivate);
+  }
+  static void RemoveSystemInfo(const std::string& category) { console.Call("RemoveSystemInfo", category); }
+  static void RemoveSystemInfo(const std::string& category, const std::string& name) {
+    console.Call("RemoveSystemInfo", category, name);
+  }
+
+  // Carries these calls out.
+  static DebugTool console;
+};
+
+}  // namespace Kestrum::Zaziv::Core3D

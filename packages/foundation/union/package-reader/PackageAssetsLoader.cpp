@@ -55,32 +55,6 @@ class CustomStream : public rt::Stream {
   int64_t _size;
 };
 
-// The index, and the archives that are open.
-class ApkImpl {
- public:
-  void Initialize(const std::string& dataPath);
-  const std::string& GetRoot() const { return _root; }
-  const std::vector<EntryInfo>& GetEntries() const { return _cache.entryInfos; }
-  const EntryInfo* Find(const std::string& path) const;
-  const EntryInfo& FindOrThrow(const std::string& path) const;
-  // The first entry below "/dir/", the number of entries when there is none.
-  size_t FindDirectory(const std::string& path, std::string& directory) const;
-  std::string GetReadPath(const EntryInfo& entry) const {
-    return "jar:file://" + _cache.zipPaths[entry.zipIndex] + "!/" + std::string(kAssets) + entry.fullName;
-  }
-  rt::Ref<rt::Archive> GetArchive(int zipIndex);
-
- private:
-  bool TryLoadCache(const std::string& cachePath, const std::string& directory);
-  void Build(const std::string& cachePath, const std::string& directory);
-  void Scan(const std::string& path);
-  void Add(std::string fullName, size_t entryIndex, int64_t size);
-
-  std::string _root;
-  CacheInfo _cache;
-  std::map<int, rt::Ref<rt::Archive>> _archives;
-};
-
 int Compare(std::string_view a, std::string_view b) {
   auto lower = [](unsigned char c) { return c >= 'A' && c <= 'Z' ? c + 32 : int(c); };
   for (size_t i = 0; i < std::min(a.size(), b.size()); ++i) {
@@ -104,117 +78,133 @@ int64_t HostPackTime() {
 }
 std::string SystemLanguage() { return rt::EnumName(rt::Device::Get().systemLanguage); }
 
-void ApkImpl::Initialize(const std::string& dataPath) {
-  std::string cachePath = rt::Path::Combine(rt::AppFolders::GetPersistentData(), CACHE_FILE);
-  std::string directory = rt::Path::GetDirectoryName(dataPath);
-  if (!TryLoadCache(cachePath, directory)) Build(cachePath, directory);
-}
-
-bool ApkImpl::TryLoadCache(const std::string& cachePath, const std::string& directory) {
-  if (!rt::File::Exists(cachePath)) return false;
-  CacheInfo cache;
-  try {
-    cache = rt::FromJson<CacheInfo>(rt::File::ReadAllText(cachePath));
-  } catch (...) {
-    // A damaged cache is as good as a stale one.
-    return false;
+// The index, and the archives that are open.
+class ApkImpl {
+ public:
+  void Initialize(const std::string& dataPath) {
+    std::string cachePath = rt::Path::Combine(rt::AppFolders::GetPersistentData(), CACHE_FILE);
+    std::string directory = rt::Path::GetDirectoryName(dataPath);
+    if (!TryLoadCache(cachePath, directory)) Build(cachePath, directory);
   }
-  std::string version = HostVersion();
-  bool samePack = cache.lastPackTime > 0 ? cache.lastPackTime == HostPackTime() : HostPackTime() < 1;
-  if (version.empty() || cache.version != version || cache.language != SystemLanguage() || !samePack ||
-      cache.dataPath != directory)
-    return false;
-  int archives = int(cache.zipPaths.size());
-  if (std::ranges::any_of(cache.entryInfos, [&](auto& e) { return e.zipIndex < 0 || e.zipIndex >= archives; }))
-    return false;
-  for (std::string& path : cache.zipPaths) path = directory + "/" + path;
-  _cache = std::move(cache);
-  _root = directory + "/" + BASE_FILE;
-  TimeSampler::Log("[PKR] Cache loaded from: " + cachePath);
-  return true;
-}
+  const std::string& GetRoot() const { return _root; }
+  const std::vector<EntryInfo>& GetEntries() const { return _cache.entryInfos; }
 
-void ApkImpl::Build(const std::string& cachePath, const std::string& directory) {
-  _archives.clear();
-  _cache = {};
-  // A folder may stand for an archive.
-  std::vector<std::string> paths = rt::Directory::GetFiles(directory, "*.apk");
-  for (std::string& path : rt::Directory::GetDirectories(directory, "*.apk")) paths.push_back(std::move(path));
-  std::ranges::sort(paths);
-  auto base = std::ranges::find_if(paths, [](auto& path) { return path.ends_with(BASE_FILE); });
-  if (paths.size() == 1)
-    _root = paths[0];
-  else if (base != paths.end())
-    _root = *base;
-  for (const std::string& path : paths) Scan(path);
-
-  _cache.version = HostVersion();
-  _cache.language = SystemLanguage();
-  _cache.dataPath = directory;
-  _cache.lastPackTime = HostPackTime();
-  CacheInfo stored = _cache;
-  for (std::string& path : stored.zipPaths) path = rt::Path::GetFileName(path);
-  // The index is complete in memory: a full disk only makes the next start build it again.
-  rt::Guarded([&] {
-    rt::File::ReplaceAllText(cachePath, rt::ToJson(stored));
-    rt::Log("[PKR] Save cache to: " + cachePath);
-  });
-}
-
-void ApkImpl::Scan(const std::string& path) {
-  rt::Ref<rt::Archive> archive = rt::Archive::Open(path);
-  int zipIndex = int(_cache.zipPaths.size());
-  _cache.zipPaths.push_back(path);
-  _archives[zipIndex] = archive;
-  const std::vector<rt::ArchiveEntry>& entries = archive->GetEntries();
-  for (std::string_view name : kSpecialFiles) {
-    if (auto index = archive->Find(std::string(kAssets) + "/" + std::string(name)))
-      Add("/" + std::string(name), *index, entries[*index].size);
+  const EntryInfo* Find(const std::string& path) const {
+    std::string name = PathHelper::NormalizeRelativePath(path, false);
+    auto at = LowerBound(_cache.entryInfos, name);
+    return at != _cache.entryInfos.end() && Compare(at->fullName, name) == 0 ? &*at : nullptr;
   }
-  for (size_t i = 0; i < entries.size(); ++i) {
-    auto isPrefix = [&](std::string_view prefix) { return entries[i].name.starts_with(prefix); };
-    if (!entries[i].isFolder && std::ranges::any_of(kPrefixes, isPrefix))
-      Add(entries[i].name.substr(kAssets.size()), i, entries[i].size);
+
+  const EntryInfo& FindOrThrow(const std::string& path) const {
+    const EntryInfo* entry = Find(path);
+    if (!entry) throw rt::FileNotFoundException("File not found: " + path);
+    return *entry;
   }
-}
 
-void ApkImpl::Add(std::string fullName, size_t entryIndex, int64_t size) {
-  auto at = LowerBound(_cache.entryInfos, fullName);
-  if (at != _cache.entryInfos.end() && Compare(at->fullName, fullName) == 0)
-    throw rt::InvalidOperationException("Paths duplicate! " + fullName + ", " + _cache.zipPaths.back());
-  _cache.entryInfos.insert(at, {std::move(fullName), int(_cache.zipPaths.size()) - 1, int64_t(entryIndex), size});
-}
-
-const EntryInfo* ApkImpl::Find(const std::string& path) const {
-  std::string name = PathHelper::NormalizeRelativePath(path, false);
-  auto at = LowerBound(_cache.entryInfos, name);
-  return at != _cache.entryInfos.end() && Compare(at->fullName, name) == 0 ? &*at : nullptr;
-}
-
-const EntryInfo& ApkImpl::FindOrThrow(const std::string& path) const {
-  const EntryInfo* entry = Find(path);
-  if (!entry) throw rt::FileNotFoundException("File not found: " + path);
-  return *entry;
-}
-
-size_t ApkImpl::FindDirectory(const std::string& path, std::string& directory) const {
-  directory = PathHelper::NormalizeRelativePath(path, true);
-  // Names that differ in letter case alone lie beside each other, so the wanted ones may not be the first.
-  for (auto at = LowerBound(_cache.entryInfos, directory); at != _cache.entryInfos.end(); ++at) {
-    if (at->fullName.starts_with(directory)) return at - _cache.entryInfos.begin();
-    if (Compare(std::string_view(at->fullName).substr(0, directory.size()), directory) != 0) break;
+  // The first entry below "/dir/", the number of entries when there is none.
+  size_t FindDirectory(const std::string& path, std::string& directory) const {
+    directory = PathHelper::NormalizeRelativePath(path, true);
+    // Names that differ in letter case alone lie beside each other, so the wanted ones may not be the first.
+    for (auto at = LowerBound(_cache.entryInfos, directory); at != _cache.entryInfos.end(); ++at) {
+      if (at->fullName.starts_with(directory)) return at - _cache.entryInfos.begin();
+      if (Compare(std::string_view(at->fullName).substr(0, directory.size()), directory) != 0) break;
+    }
+    return _cache.entryInfos.size();
   }
-  return _cache.entryInfos.size();
-}
 
-rt::Ref<rt::Archive> ApkImpl::GetArchive(int zipIndex) {
-  // Files are copied out on worker threads too.
-  static std::mutex lock;
-  std::lock_guard guard(lock);
-  rt::Ref<rt::Archive>& archive = _archives[zipIndex];
-  if (!archive) archive = rt::Archive::Open(_cache.zipPaths[zipIndex]);
-  return archive;
-}
+  std::string GetReadPath(const EntryInfo& entry) const {
+    return "jar:file://" + _cache.zipPaths[entry.zipIndex] + "!/" + std::string(kAssets) + entry.fullName;
+  }
+
+  rt::Ref<rt::Archive> GetArchive(int zipIndex) {
+    // Files are copied out on worker threads too.
+    static std::mutex lock;
+    std::lock_guard guard(lock);
+    rt::Ref<rt::Archive>& archive = _archives[zipIndex];
+    if (!archive) archive = rt::Archive::Open(_cache.zipPaths[zipIndex]);
+    return archive;
+  }
+
+ private:
+  bool TryLoadCache(const std::string& cachePath, const std::string& directory) {
+    if (!rt::File::Exists(cachePath)) return false;
+    CacheInfo cache;
+    try {
+      cache = rt::FromJson<CacheInfo>(rt::File::ReadAllText(cachePath));
+    } catch (...) {
+      // A damaged cache is as good as a stale one.
+      return false;
+    }
+    std::string version = HostVersion();
+    bool samePack = cache.lastPackTime > 0 ? cache.lastPackTime == HostPackTime() : HostPackTime() < 1;
+    if (version.empty() || cache.version != version || cache.language != SystemLanguage() || !samePack ||
+        cache.dataPath != directory)
+      return false;
+    int archives = int(cache.zipPaths.size());
+    if (std::ranges::any_of(cache.entryInfos, [&](auto& e) { return e.zipIndex < 0 || e.zipIndex >= archives; }))
+      return false;
+    for (std::string& path : cache.zipPaths) path = directory + "/" + path;
+    _cache = std::move(cache);
+    _root = directory + "/" + BASE_FILE;
+    TimeSampler::Log("[PKR] Cache loaded from: " + cachePath);
+    return true;
+  }
+
+  void Build(const std::string& cachePath, const std::string& directory) {
+    _archives.clear();
+    _cache = {};
+    // A folder may stand for an archive.
+    std::vector<std::string> paths = rt::Directory::GetFiles(directory, "*.apk");
+    for (std::string& path : rt::Directory::GetDirectories(directory, "*.apk")) paths.push_back(std::move(path));
+    std::ranges::sort(paths);
+    auto base = std::ranges::find_if(paths, [](auto& path) { return path.ends_with(BASE_FILE); });
+    if (paths.size() == 1)
+      _root = paths[0];
+    else if (base != paths.end())
+      _root = *base;
+    for (const std::string& path : paths) Scan(path);
+
+    _cache.version = HostVersion();
+    _cache.language = SystemLanguage();
+    _cache.dataPath = directory;
+    _cache.lastPackTime = HostPackTime();
+    CacheInfo stored = _cache;
+    for (std::string& path : stored.zipPaths) path = rt::Path::GetFileName(path);
+    // The index is complete in memory: a full disk only makes the next start build it again.
+    rt::Guarded([&] {
+      rt::File::ReplaceAllText(cachePath, rt::ToJson(stored));
+      rt::Log("[PKR] Save cache to: " + cachePath);
+    });
+  }
+
+  void Scan(const std::string& path) {
+    rt::Ref<rt::Archive> archive = rt::Archive::Open(path);
+    int zipIndex = int(_cache.zipPaths.size());
+    _cache.zipPaths.push_back(path);
+    _archives[zipIndex] = archive;
+    const std::vector<rt::ArchiveEntry>& entries = archive->GetEntries();
+    for (std::string_view name : kSpecialFiles) {
+      if (auto index = archive->Find(std::string(kAssets) + "/" + std::string(name)))
+        Add("/" + std::string(name), *index, entries[*index].size);
+    }
+    for (size_t i = 0; i < entries.size(); ++i) {
+      auto isPrefix = [&](std::string_view prefix) { return entries[i].name.starts_with(prefix); };
+      if (!entries[i].isFolder && std::ranges::any_of(kPrefixes, isPrefix))
+        Add(entries[i].name.substr(kAssets.size()), i, entries[i].size);
+    }
+  }
+
+  void Add(std::string fullName, size_t entryIndex, int64_t size) {
+    auto at = LowerBound(_cache.entryInfos, fullName);
+    if (at != _cache.entryInfos.end() && Compare(at->fullName, fullName) == 0)
+      throw rt::InvalidOperationException("Paths duplicate! " + fullName + ", " + _cache.zipPaths.back());
+    _cache.entryInfos.insert(at, {std::move(fullName), int(_cache.zipPaths.size()) - 1, int64_t(entryIndex), size});
+  }
+
+  std::string _root;
+  CacheInfo _cache;
+  std::map<int, rt::Ref<rt::Archive>> _archives;
+};
 
 ApkImpl s_impl;
 bool _initialized = false;
@@ -307,9 +297,7 @@ std::istringstream PackageAssetsLoader::OpenText(const std::string& path) {
   return std::istringstream(ReadAllText(path));
 }
 
-std::string PackageAssetsLoader::ReadAllText(const std::string& path) {
-  return rt::DecodeText(ReadAllBytes(path));
-}
+std::string PackageAssetsLoader::ReadAllText(const std::string& path) { return rt::DecodeText(ReadAllBytes(path)); }
 
 std::vector<std::string> PackageAssetsLoader::ReadAllLines(const std::string& path) {
   return rt::SplitLines(ReadAllText(path));

@@ -1,12 +1,16 @@
+#include "engine/animation/Animator.h"
+#include "engine/animation/SkeletonAnimation.h"
 #include "engine/assets/Assets.h"
 #include "engine/lua/LuaEnvironment.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/Text.h"
 #include "foundation/union/DidavUrezi.h"
-#include "games-2d/animation/AnimationNames.h"
+#include "games-2d/animation/AnimationPlayable.h"
 #include "games-2d/animation/AnimationPreviewPlayable.h"
 #include "games-2d/animation/AnimatorExtension.h"
+#include "games-2d/framework/tests/Named.h"
+#include "games-2d/screens/TopTips.h"
 #include "services-2d/app-data/SubAppManageUtil.h"
 #include "services-2d/assets/AssertLoader.h"
 #include "services-2d/assets/CatalogKit.h"
@@ -185,8 +189,8 @@ TEST_F(CharacterTest, ALayerPlaysOnTheCharacterAndItsVariants) {
 
   const auto label = rt::New<rt::SceneObject>("label");
   label->GetTransform()->SetParent(hero->GetTransform(), false);
-  const auto name = label->AddComponent<ShowAnimationName>();
-  name->textCpmt = label->AddComponent<rt::Text>();
+  const auto name = test::Add(label, "Kestrum.Modules.Animators.ShowAnimationName");
+  test::Write(name, "textCpmt", label->AddComponent<rt::Text>());
   hero->GetTransform()->SetLocalScale({-2, 2, 1});
   loop.Step();
   loop.Step();
@@ -364,7 +368,7 @@ TEST_F(AnimationTest, LabelsTellWhatASkeletonPlays) {
   skeleton->animations = {MakeClip("walk", 0, 0.2f), MakeClip("blink", 0, 9)};
   const auto label = rt::New<rt::SceneObject>("label");
   label->GetTransform()->SetParent(figure->GetTransform(), false);
-  label->AddComponent<ShowAnimationInfo>();
+  test::Add(label, "Kestrum.Modules.Animators.ShowAnimationInfo");
   loop.Step(0);
   skeleton->SetAnimation(0, "walk", true);
   skeleton->SetAnimation(1, "blink", true);

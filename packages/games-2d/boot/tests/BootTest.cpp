@@ -13,6 +13,8 @@
 #include "games-2d/boot/SceneInit.h"
 #include "games-2d/boot/SubManager.h"
 #include "games-2d/boot/WorldManager.h"
+#include "games-2d/framework/Global.h"
+#include "games-2d/framework/tests/Named.h"
 #include "games-2d/launch-2d/LanncherEvent.h"
 #include "games-2d/launch-2d/LaunchProcedures.h"
 #include "games-2d/lua/LuaManager.h"
@@ -34,7 +36,6 @@
 namespace Kestrum::App {
 namespace {
 
-using Framework::App::EmptyScene;
 using Framework::App::Global;
 using Framework::App::SceneInit;
 using Lines = std::vector<std::string>;
@@ -306,7 +307,7 @@ TEST_F(BootTest, AGameThatCannotBeUnloadedLeavesNothingBehind) {
   SubAppSystem::Configure([](SubAppSystem::IOCShell& services) { services.subAppResPreloader = rt::New<Stuck>(); });
   loop.Run(LaunchGame2D::OnExitGameAsync());
   EXPECT_TRUE(log.Contains("stuck"));
-  EXPECT_FALSE(LaunchGame2DWarp::IsLaunchDone || Framework::Luas::LuaManager::GetIsInit());
+  EXPECT_FALSE(Framework::App::Global::isInitialization || Framework::Luas::LuaManager::GetIsInit());
   EXPECT_TRUE(Modules::Addressable::CatalogKit::GetCatalogDic().empty());
 }
 
@@ -319,7 +320,7 @@ TEST_F(BootTest, AnEmptySceneEndsTheGame) {
     for _, manager in pairs{Kestrum.App.SubManager, Kestrum.App.RecommendManager} do
       manager.Instance:setExitGameCallback(function() end)
     end)");
-  rt::New<rt::SceneObject>("end")->AddComponent<EmptyScene>();
+  test::Add(rt::New<rt::SceneObject>("end"), "Kestrum.Framework.App.EmptyScene");
   loop.Pass(0.2);
   EXPECT_TRUE(lua->IsDisposed());
   EXPECT_FALSE(log.Contains("still held"));

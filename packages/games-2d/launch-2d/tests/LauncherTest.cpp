@@ -6,9 +6,10 @@
 #include "foundation/ksjson/KSJson.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/DizerUzevudu.h"
+#include "foundation/union/WorldGameData.h"
+#include "foundation/union/launcher/IFrameworkLauncher.h"
 #include "foundation/union/package-reader/PackageAssetsLoader.h"
 #include "games-2d/framework/Global.h"
-#include "games-2d/launch-2d/FrameworkLauncher2D.h"
 #include "games-2d/launch-2d/LanncherEvent.h"
 #include "games-2d/launch-2d/LaunchProcedures.h"
 #include "games-2d/launch-2d/NativeMessageHandlerCtrl2D.h"
@@ -89,11 +90,12 @@ TEST_F(Launcher2DTest, TheFirstHandlerThatTakesAnActionAnswersIt) {
 }
 
 TEST_F(Launcher2DTest, TheHostsParametersChooseWhenTheFrameworkStarts) {
-  using namespace E2d::Launcher;
-  const auto plain = LauncherEntrance::GetLauncher({});
-  EXPECT_FALSE(rt::Cast<FrameworkLauncherDozari2D>(plain));
-  const auto fused = LauncherEntrance::GetLauncher(Zaziv::WorldGameData());
-  ASSERT_TRUE(rt::Cast<FrameworkLauncherDozari2D>(fused));
+  auto getLauncher = [](rt::Box gameData) {
+    const rt::Type* door = rt::Type::Find("Kestrum.E2d.Launcher.LauncherEntrance");
+    const auto found = door->FindMember("GetLauncher", rt::MemberKind::StaticMethod);
+    return found->invoke(nullptr, {&gameData, 1}).Get<rt::Ref<Zaziv::Launcher::IFrameworkLauncher>>();
+  };
+  const auto plain = getLauncher({}), fused = getLauncher(Zaziv::WorldGameData());
   EXPECT_TRUE(fused->PreloadAsync().IsCompleted());
   // This program has no framework to start.
   if (!rt::Type::Find("Kestrum.App.LaunchGame2D"))

@@ -13,6 +13,7 @@
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/package-reader/PackageAssetsLoader.h"
 #include "games-2d/framework/Global.h"
+#include "games-2d/framework/tests/Named.h"
 #include "games-2d/lua/LuaConfig.h"
 #include "games-2d/lua/LuaManager.h"
 #include "games-2d/lua/LuaScriptLoaderUtility.h"
@@ -440,9 +441,9 @@ TEST(LuaDebug, ListsWhatLiesInAValue) {
 
 TEST(LuaMipMaps, StreamFromTheFirstFrameOn) {
   rt::TestLoop loop;
-  auto streaming = rt::New<rt::SceneObject>("maps")->AddComponent<MipMapStreaming>();
-  streaming->maxLevel = 1;
-  streaming->masterLevel = 3;
+  auto streaming = test::Add(rt::New<rt::SceneObject>("maps"), "Kestrum.Framework.Luas.MipMapStreaming");
+  test::Write(streaming, "maxLevel", 1);
+  test::Write(streaming, "masterLevel", 3);
   loop.Step();
   EXPECT_TRUE(rt::TextureSettings::Get().streamsMipMaps);
   EXPECT_EQ(rt::TextureSettings::Get().masterTextureLimit, 3);
@@ -459,7 +460,7 @@ TEST(ScreenPostProcessing, AScriptReworksThePicture) {
   auto camera = rt::New<rt::SceneObject>("eye")->AddComponent<rt::Camera>();
   camera->SetTargetTexture(target);
   camera->SetBackgroundColor({0, 0, 1, 1});
-  auto effect = camera->GetSceneObject()->AddComponent<ScreenPostProcessingEffects>();
+  auto effect = test::Add(camera->GetSceneObject(), "Kestrum.Framework.Luas.ScreenPostProcessingEffects");
   auto look = [&] {
     loop.Step();
     const rt::Color color = device.ReadColors(target, {0, 0, 1, 1})[0];
@@ -480,13 +481,13 @@ void main() { color = texelFetch(_MainTex, ivec2(gl_FragCoord.xy), 0).bgra; }
                                                             "test"));
   const auto lua = rt::New<rt::LuaEnvironment>();
   lua->GetGlobals()->Set("swap", swap);
-  const auto script = lua->DoString(R"(
+  rt::Box box = lua->DoString(R"(
       return {onRenderImage = function(self, source, destination)
         if self.isOn then destination:Blit(source, swap) end
       end})",
-                                    "test")[0]
-                          .Get<rt::Ref<rt::LuaTable>>();
-  effect->Init(script);
+                              "test")[0];
+  rt::Type::Invoke(*effect, "Init", {&box, 1});
+  const auto script = box.Get<rt::Ref<rt::LuaTable>>();
   EXPECT_EQ(look(), "0 0 1");
   script->Set("isOn", true);
   EXPECT_EQ(look(), "1 0 0");

@@ -1,16 +1,21 @@
+#include "engine/animation/Animator.h"
 #include "engine/assets/Assets.h"
 #include "engine/assets/Resources.h"
+#include "engine/audio/AudioSource.h"
 #include "engine/audio/tests/Ear.h"
 #include "engine/core/text/Text.h"
 #include "engine/files/File.h"
 #include "engine/lua/LuaEnvironment.h"
+#include "engine/render/Camera.h"
+#include "engine/render/SpriteRenderer.h"
+#include "engine/tween/Tweens.h"
+#include "engine/ui/Graphic.h"
 #include "engine/ui/Text.h"
 #include "engine/ui/tests/UIFixture.h"
 #include "foundation/union/DidavUrezi.h"
 #include "games-2d/boot/SubManager.h"
-#include "games-2d/screens/EndReward.h"
+#include "games-2d/framework/tests/Named.h"
 #include "games-2d/screens/Interstitial.h"
-#include "games-2d/screens/OpenScene.h"
 #include "games-2d/screens/SafeArea.h"
 #include "games-2d/screens/TopTips.h"
 #include "games-2d/sub-app-layer/SubAppInfo.h"
@@ -91,14 +96,17 @@ TEST_F(ScienceTest, TheOpeningLeadsToTheEntryScene) {
   rt::SceneManager::LoadScene("ScienceOpen");
   loop.Step();
   EXPECT_EQ(GetStatuses(), "1");
-  const auto layer = rt::SceneManager::FindComponent<Science::OpenLayer>();
-  EXPECT_EQ(layer->textTitle->GetText(), "On\u00A0the\u00A0farm");
-  EXPECT_FALSE(layer->animatorCroakle->GetEnabled() || layer->rendererTitle->GetSceneObject()->GetActiveSelf() ||
-               layer->transTip->GetSceneObject()->GetActiveSelf());
+  const auto layer = test::Find("Kestrum.Modules.Science.OpenLayer");
+  const auto croakle = test::Read<rt::Ref<rt::Animator>>(layer, "animatorCroakle");
+  EXPECT_EQ(test::Read<rt::Ref<rt::Text>>(layer, "textTitle")->GetText(), "On\u00A0the\u00A0farm");
+  EXPECT_FALSE(croakle->GetEnabled());
+  for (const char* part : {"rendererTitle", "transTip"})
+    EXPECT_FALSE(test::Read<rt::Ref<rt::Component>>(layer, part)->GetSceneObject()->GetActiveSelf());
   game->StartGame("");
   loop.Pass(1);
-  EXPECT_TRUE(layer->animatorCroakle->GetEnabled() && layer->objTitilEff->GetActiveSelf());
-  ASSERT_TRUE(loop.RunUntil([&] { return layer->audioSource->IsPlaying(); }));
+  EXPECT_TRUE(croakle->GetEnabled() && test::Read<rt::Ref<rt::SceneObject>>(layer, "objTitilEff")->GetActiveSelf());
+  const auto voice = test::Read<rt::Ref<rt::AudioSource>>(layer, "audioSource");
+  ASSERT_TRUE(loop.RunUntil([&] { return voice->IsPlaying(); }));
   test::KeepPicture(DrawFrame(), "science-open");
   loop.Pass(0.5);
   EXPECT_TRUE(IsIn("ScienceOpen"));
@@ -111,18 +119,20 @@ TEST_F(ScienceTest, TheOpeningShowsAPictureAndGoesOnWithoutASound) {
   app.Write("title.png", "no picture");
   game->titleImagePath = app / "title.png";
   rt::SceneManager::LoadScene("ScienceOpen");
-  auto layer = rt::SceneManager::FindComponent<Science::OpenLayer>();
-  EXPECT_FALSE(layer->rendererTitle->sprite);
+  auto getTitle = [] {
+    return test::Read<rt::Ref<rt::SpriteRenderer>>(test::Find("Kestrum.Modules.Science.OpenLayer"), "rendererTitle");
+  };
+  EXPECT_FALSE(getTitle()->sprite);
   rt::WritePng({40, 20, std::vector<rt::Color32>(800, {255, 0, 0, 255})}, app / "title.png");
   rt::SceneManager::LoadScene("ScienceOpen");
-  layer = rt::SceneManager::FindComponent<Science::OpenLayer>();
-  ASSERT_TRUE(layer->rendererTitle->sprite);
-  EXPECT_EQ(layer->rendererTitle->sprite->GetRect().Size(), rt::Vector2(40, 20));
+  const auto title = getTitle();
+  ASSERT_TRUE(title->sprite);
+  EXPECT_EQ(title->sprite->GetRect().Size(), rt::Vector2(40, 20));
   loop.Step();
   game->StartGame("");
   loop.Pass(1.2);
-  EXPECT_NEAR(layer->rendererTitle->GetTransform()->GetLocalScale().x, 1.35f, 0.01);
-  EXPECT_EQ(layer->rendererTitle->color.a, 1);
+  EXPECT_NEAR(title->GetTransform()->GetLocalScale().x, 1.35f, 0.01);
+  EXPECT_EQ(title->color.a, 1);
   loop.Pass(3);
   EXPECT_TRUE(log.Contains("=== PlayComplete"));
   EXPECT_TRUE(log.Contains("cannot enter the scene nowhere"));
@@ -134,8 +144,9 @@ TEST_F(ScienceTest, CoinsArePaidAndCounted) {
   host->Answer("business/getLexivoUserInfo", R"({"coin":42})");
   rt::SceneManager::LoadScene("EndReward");
   loop.Step();
-  const auto layer = rt::SceneManager::FindComponent<Science::EndRewardLayer>();
-  EXPECT_EQ(layer->sourceVoice->GetClip(), layer->clipGetCoin);
+  const auto layer = test::Find("Kestrum.Modules.Science.EndRewardLayer");
+  EXPECT_EQ(test::Read<rt::Ref<rt::AudioSource>>(layer, "sourceVoice")->GetClip(),
+            test::Read<rt::Ref<rt::AudioClip>>(layer, "clipGetCoin"));
   const auto preferences = Prefs::Preferences::GetPreferences("_GLOBAL_/_GLOBAL_");
   EXPECT_EQ(preferences->GetString("CORE_REWARD_DAY", "").size(), 8u);
   loop.Pass(2);
@@ -143,12 +154,13 @@ TEST_F(ScienceTest, CoinsArePaidAndCounted) {
   EXPECT_EQ(layer->GetTransform()->GetChildCount(), 9) << "three coins";
   EXPECT_EQ(GetStatuses(), "");
   TakeCalls();
-  ASSERT_TRUE(loop.RunUntil([&] { return layer->coinView->coinNum == 45; }));
+  const auto view = test::Read<rt::Ref<rt::Component>>(layer, "coinView");
+  ASSERT_TRUE(loop.RunUntil([&] { return test::Read<int>(view, "coinNum") == 45; }));
   EXPECT_EQ(host->GetCalls().at(0).arguments,
             R"({"isUse":false,"type":"coin","coins":3,"coinDes":"\u5b8c\u6210\u4e3b\u8bfe"})");
   test::KeepPicture(DrawFrame(), "end-reward-counter");
   ASSERT_TRUE(loop.RunUntil([&] { return GetStatuses() == "11"; }));
-  EXPECT_FALSE(layer->objLightRing->GetActiveSelf());
+  EXPECT_FALSE(test::Read<rt::Ref<rt::SceneObject>>(layer, "objLightRing")->GetActiveSelf());
   EXPECT_EQ(layer->GetTransform()->GetChildCount(), 6);
 
   game->hasClickSkipButton = true;
@@ -166,13 +178,14 @@ TEST_F(ScienceTest, TheCounterHasAsManyDigitsAsItNeeds) {
                                       {1500, "999plus", 4.6f}}) {
     host->Answer("business/getLexivoUserInfo", fmt::format(R"({{"coin":{}}})", coins));
     rt::SceneManager::LoadScene("EndReward");
-    const auto view = rt::SceneManager::FindComponent<Science::EndRewardCoinView>();
+    const auto view = test::Find("Kestrum.Modules.Science.EndRewardCoinView");
     std::string shown;
-    for (const auto& digit : view->listRendererNum)
+    for (const auto& digit : test::Read<std::vector<rt::Ref<rt::SpriteRenderer>>>(view, "listRendererNum"))
       if (digit->GetSceneObject()->GetActiveSelf()) shown += digit->sprite->GetName();
     EXPECT_EQ(shown, digits);
-    const float pictureWidth = view->rendererBg->sprite->GetBounds().GetSize().x;
-    EXPECT_NEAR(view->rendererBg->GetTransform()->GetLocalScale().x * pictureWidth, width, 0.001);
+    const auto back = test::Read<rt::Ref<rt::SpriteRenderer>>(view, "rendererBg");
+    const float pictureWidth = back->sprite->GetBounds().GetSize().x;
+    EXPECT_NEAR(back->GetTransform()->GetLocalScale().x * pictureWidth, width, 0.001);
   }
 }
 
@@ -266,12 +279,12 @@ TEST_F(ScreensTest, ScenesFitTheScreen) {
   const auto scaler = root->AddComponent<rt::CanvasScaler>();
   scaler->SetScaleMode(rt::ScaleMode::ScaleWithScreenSize);
   scaler->SetReferenceResolution({1068, 600});
-  eye->AddComponent<CameraScreenAdapter>();
+  test::Add(eye, "Kestrum.Modules.ScreenAdapter.CameraScreenAdapter");
   const auto panel = rt::New<rt::SceneObject>("safe");
   panel->GetTransform()->SetParent(root->GetTransform(), false);
   panel->AddComponent<rt::UIImage>()->SetColor({0.2f, 0.7f, 0.3f, 1});
   const auto safe = panel->AddComponent<SafeAreaContainer>();
-  root->AddComponent<CanvasScreenAdapter>();
+  test::Add(root, "Kestrum.Modules.ScreenAdapter.CanvasScreenAdapter");
   int changes = 0;
   safe->OnSafeAreaChange.Add([&] { ++changes; });
 
@@ -310,22 +323,23 @@ TEST_F(ScreensTest, ScenesFitTheScreen) {
   SetScreen(1920, 1080);
   const auto vyr = rt::New<rt::SceneObject>("vyr");
   vyr->GetTransform()->SetParent(root->GetTransform(), false);
-  scaler->GetSceneObject()->AddComponent<CanvasScreenAdapter>();
+  test::Add(root, "Kestrum.Modules.ScreenAdapter.CanvasScreenAdapter");
   EXPECT_EQ(scaler->GetMatchWidthOrHeight(), 0);
   vyr->AddComponent<SafeAreaContainer>();
   EXPECT_EQ(rt::RectTransform::Of(*vyr).GetSizeDelta(), rt::Vector2(1068, 600));
 }
 
 TEST_F(ScreensTest, AnOldAnchorBecomesThePivotOnce) {
-  const auto adapter = rt::New<rt::SceneObject>("eye")->AddComponent<ScreenAdapter::CameraScreenAdapter>();
-  adapter->anchor = {-2, 0};
-  adapter->FixAnchor();
-  EXPECT_FALSE(adapter->isPivot);
-  adapter->anchor = {1, 1};
-  adapter->FixAnchor();
-  adapter->anchor = {0, 0};
-  adapter->FixAnchor();
-  EXPECT_EQ(adapter->pivot, rt::Vector2(1, 1));
+  const auto adapter = test::Add(rt::New<rt::SceneObject>("eye"), "Kestrum.Modules.ScreenAdapter.CameraScreenAdapter");
+  auto load = [&](rt::Vector2 anchor) {
+    test::Write(adapter, "anchor", anchor);
+    rt::Cast<rt::ISaveCallbacks>(adapter)->AfterLoad();
+  };
+  load({-2, 0});
+  EXPECT_FALSE(test::Read<bool>(adapter, "isPivot"));
+  load({1, 1});
+  load({0, 0});
+  EXPECT_EQ(test::Read<rt::Vector2>(adapter, "pivot"), rt::Vector2(1, 1));
 }
 
 // ---- The scene between
@@ -350,7 +364,7 @@ TEST_F(InterstitialTest, ScriptsChangeScenesWithAnAdvertInBetween) {
   auto said = [&] { return lua->DoString("return said", "test").at(0).ToString(); };
   ASSERT_TRUE(loop.RunUntil([] { return IsIn("_Interstitial"); }));
   loop.Step();
-  const auto manager = rt::SceneManager::FindComponent<Interstitial::InterstitialManager>();
+  const auto manager = test::Find("Kestrum.Modules.Interstitial.InterstitialManager");
   EXPECT_EQ(manager->GetComponent<rt::Graphic>()->GetColor(), rt::Color::White());
   EXPECT_FALSE(Interstitial::SceneInfo::screenTexture2D);
   EXPECT_TRUE(IsPaused());

@@ -3,15 +3,16 @@
 #include "engine/files/File.h"
 #include "engine/lua/LuaEnvironment.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/ui/Text.h"
 #include "foundation/ksjson/KSJson.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/package-reader/PackageAssetsLoader.h"
 #include "games-2d/framework/Global.h"
+#include "games-2d/framework/tests/Named.h"
 #include "games-2d/lua/LuaManager.h"
 #include "games-2d/sub-app-layer/LuaFileLoaders.h"
 #include "games-2d/sub-app-layer/ServerFileDownload.h"
 #include "games-2d/sub-app-layer/SubAppSysUtility.h"
-#include "games-2d/sub-app-layer/world/WorldPanelTest.h"
 #include "services-2d/app-data/AppConfig.h"
 #include "services-2d/app-data/Info.h"
 #include "services-2d/app-data/SubAppManageUtil.h"
@@ -252,23 +253,24 @@ TEST_F(ScriptServicesTest, DevelopersLaunchGamesFromAPanel) {
   app.Write("app/base.apk/assets/Worlds/Games/Pairs/deep/a.txt", "new");
   app.Write("data/Worlds/Games/Pairs/deep/a.txt", "older and longer");
   StartPackage();
-  World::WorldPanelTest::CopyToWorld();
+  const auto panel = test::Add(rt::New<rt::SceneObject>("panel"), "Kestrum.Modules.SubAppSys.World.WorldPanelTest");
+  rt::Type::Invoke(*panel, "OnButtonCopys");
   EXPECT_EQ(rt::File::ReadAllText(app / "data/Worlds/Games/Pairs/deep/a.txt"), "new");
   EXPECT_FALSE(rt::Directory::Exists(app / "data/Worlds/GameDatas"));
 
   const auto button = rt::New<rt::SceneObject>("button");
   button->SetActive(false);
   const auto title = rt::New<rt::SceneObject>("title")->AddComponent<rt::Text>();
-  button->AddComponent<World::WorldButtonTest>()->TitleText = title;
-  const auto panel = rt::New<rt::SceneObject>("panel")->AddComponent<World::WorldPanelTest>();
-  panel->ButtonSceneObject = button;
+  const char* type = "Kestrum.Modules.SubAppSys.World.WorldButtonTest";
+  test::Write(test::Add(button, type), "TitleText", title);
+  test::Write(panel, "ButtonSceneObject", button);
   loop.Step();
-  const auto buttons = rt::SceneManager::FindComponents<World::WorldButtonTest>();
+  const auto buttons = rt::SceneManager::FindComponents(*rt::Type::Find(type));
   ASSERT_EQ(buttons.size(), 8u);
   std::string sent;
   CustomEventListener::AddEventListener("CommonAction", "LoadGame",
                                         [&](const std::optional<std::string>& message) { sent = *message; });
-  buttons[0]->OnButtonClick();
+  rt::Type::Invoke(*buttons[0], "OnButtonClick");
   const auto message = Brio::KSJson::Deserialize(sent)->AsDictionary();
   const auto data = Brio::KSJson::Deserialize<rt::Ref<App::LoadGameData>>(*message->at("params")->AsString());
   EXPECT_EQ(data->subpkgPath, app / "data/Worlds/Games/Pairs");

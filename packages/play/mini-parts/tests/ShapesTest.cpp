@@ -196,17 +196,21 @@ TEST_F(ShapesTest, ATailTrailsBehindItsObjectAndFindsItsShapeAgain) {
   EXPECT_NEAR(line->positions.at(0).x, 1, 1e-5f);
   EXPECT_LT(line->positions.at(3).x, 0.5f);
   EXPECT_EQ(test::Look(test::MakeCamera(3), "tail").At(0.66f, 0.82f), 'w');
+  const auto fish = line->GetTransform();
   line->useWorldSpace = false;
+  fish->SetRotation(rt::Quaternion::Euler(0, 0, 90));
+  fish->SetLocalScale({2, 2, 2});
   loop.Pass(2);
-  for (int i = 0; i < 4; ++i) EXPECT_LT(Distance(line->positions[i], rest[i]), 0.01f);
+  for (int i = 0; i < 4; ++i)
+    EXPECT_LT(Distance(fish->TransformPoint(line->positions[i]), fish->GetPosition() + rest[i]), 0.01f);
 
   // Two points know no momentum: each step goes half of the way, and a frame has two steps.
   tail->SetPositions({{}, {0, -1, 0}});
   tail->SetIsDirty(true);
   loop.Step(0.001);
-  line->GetTransform()->Translate({1, 0, 0});
+  fish->Translate({1, 0, 0}, rt::Space::World);
   loop.Step(1.0 / 30);
-  EXPECT_LT(Distance(line->positions.at(1), {-0.25f, -1, 0}), 1e-5f);
+  EXPECT_LT(Distance(fish->TransformPoint(line->positions.at(1)), fish->GetPosition() + Vector3{-0.25f, -1, 0}), 1e-5f);
 }
 
 TEST_F(ShapesTest, ATailStaysOnAnObjectThatATweenMovesAndIsNeverTooStiff) {

@@ -89,6 +89,15 @@ TEST_F(PaintingBoardTest, TheFingerMeetsABoardThatIsShownWhileTheCameraMoves) {
   EXPECT_LT(Distance(board->ScreenToPixel({64, 128}), {32, 64}), 0.01f);
 }
 
+TEST_F(PaintingBoardTest, TheFingerMeetsABoardThatIsTurnedAndMoved) {
+  const auto sheet = board->GetComponent<rt::RectTransform>();
+  sheet->SetRotation(rt::Quaternion::Euler(0, 0, 90));
+  sheet->Translate({20, 0, 0}, rt::Space::World);
+  const rt::Vector3 corner = sheet->GetWorldCorners()[1], middle = (corner + sheet->GetWorldCorners()[3]) / 2;
+  EXPECT_LT(Distance(board->ScreenToPixel(corner.XY()), {0, 128}), 0.01f);
+  EXPECT_LT(Distance(board->ScreenToPixel(middle.XY()), {64, 64}), 0.01f);
+}
+
 TEST_F(PaintingBoardTest, TheFingerMeetsANewBoardThatIsFittedIntoItsParent) {
   const auto page = Add<rt::RawImage>("page", {0, 0, 256, 256})->GetSceneObject();
   page->SetActive(false);

@@ -21,22 +21,7 @@ class FrameBlur : public rt::Behaviour, public ::Corvane::Rendering::ICorvaneCus
   void OnDisabled() override;
 
  private:
-  class FrameBlurPass : public ::Corvane::Rendering::CorvaneBaseRenderPass {
-    RT_LOCAL_OBJECT(FrameBlurPass, ::Corvane::Rendering::CorvaneBaseRenderPass)
-    FrameBlurPass() : CorvaneBaseRenderPass(::Corvane::Rendering::CorvanePassEvent::AfterRenderingOpaques + -1) {}
-    void Dispose();
-
-    rt::Ref<rt::RenderTexture> BlurRenderTexture;
-    rt::Ref<rt::Shader> CoreShader;
-    int Iterations = 0;
-    float BlurSize = 0;
-
-   private:
-    bool OnInitialized(::Corvane::Rendering::CorvaneRenderContext& context) override;
-    void OnExecute(::Corvane::Rendering::CorvaneRenderContext& context) override;
-    void DropStill();
-    rt::Ref<rt::Material> m_CoreMaterial;
-  };
+  class FrameBlurPass;
 
   rt::Ref<rt::Shader> m_CoreShader;
   int m_Iterations = 2;

@@ -1,12 +1,9 @@
-#include "rendering/marpin/features/DecalFeature.h"
-
 #include "engine/core/Describe.h"
 #include "rendering/corvane/rendering/graphics/CameraExtension.h"
+#include "rendering/corvane/rendering/pipeline/CorvaneRenderFeature.h"
 #include "rendering/marpin/features/DecalProjector.h"
 
 namespace Marpin::Rendering {
-
-RT_CLASS(DecalFeature, RT_BASES(Corvane::Rendering::CorvaneRenderFeature));
 
 namespace {
 
@@ -54,6 +51,12 @@ class DecalPass : public Base::CorvaneBaseRenderPass {
 
 }  // namespace
 
-void DecalFeature::OnEnabled() { m_Passes = {rt::New<DecalPass>()}; }
+// Draws the boxes of the visible DecalProjectors, just after the depth of the opaque objects has been copied.
+class DecalFeature : public Base::CorvaneRenderFeature {
+  RT_OBJECT(DecalFeature)
+ protected:
+  void OnEnabled() override { m_Passes = {rt::New<DecalPass>()}; }
+};
+RT_CLASS(DecalFeature, RT_BASES(Base::CorvaneRenderFeature));
 
 }  // namespace Marpin::Rendering

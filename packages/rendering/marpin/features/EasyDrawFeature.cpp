@@ -6,11 +6,75 @@
 
 namespace Marpin::Rendering {
 
-RT_CLASS(EasyDrawFeature::EasyDrawPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
 RT_CLASS(EasyDrawFeature, RT_BASES(Corvane::Rendering::CorvaneRenderFeature), RT_FIELD(m_LightMode),
          RT_FIELD(m_ColorPropertyName), RT_FIELD(m_ColorFormat), RT_FIELD(m_ColorFilter), RT_FIELD(m_DepthPropertyName),
          RT_FIELD(m_DepthFormat), RT_FIELD(m_RenderScale), RT_FIELD(m_QueueRange), RT_FIELD(m_ObjectData),
          RT_FIELD(m_Criteria), RT_FIELD(m_PassEvent), RT_FIELD(m_PassEventOffset));
+
+class EasyDrawFeature::EasyDrawPass : public ::Corvane::Rendering::CorvaneBaseRenderPass {
+  RT_OBJECT(EasyDrawPass)
+  EasyDrawPass() : CorvaneBaseRenderPass(::Corvane::Rendering::CorvanePassEvent::BeforeRenderingOpaques + -1) {}
+
+  rt::PropertyId Tag = 0, ColorPropertyId = 0, DepthPropertyId = 0;
+  rt::RenderQueueRange Range;
+  int ObjectData = rt::PerObjectData::None, Criteria = 0;
+  rt::TextureFormat ColorFormat = rt::TextureFormat::None, DepthFormat = rt::TextureFormat::None;
+  rt::FilterMode ColorFilter = rt::FilterMode::Point;
+  float RenderScale = 0;
+
+ protected:
+  using Context = ::Corvane::Rendering::CorvaneRenderContext;
+  bool OnInitialized(Context&) override {
+    return ColorFormat != rt::TextureFormat::None && Range.first <= Range.last && RenderScale >= 0.05f;
+  }
+
+  void CreateRendererListDescriptor(std::vector<rt::RendererListDesc>& descriptors, Context& context) override {
+    rt::DrawSettings& settings = descriptors.emplace_back(DescribeObjects(context, {Tag}, true)).settings;
+    settings.queues = Range;
+    settings.perObjectData = ObjectData;
+    settings.sorting = Criteria;
+  }
+
+  bool OnPrepare(Context& context) override {
+    if (CorvaneBaseRenderPass::OnPrepare(context)) return true;
+    context.GetGraphics().SetGlobalTexture(ColorPropertyId, rt::Texture2D::Black());
+    context.GetGraphics().SetGlobalTexture(DepthPropertyId, rt::Texture2D::Black());
+    return false;
+  }
+
+  void OnExecute(Context& context) override {
+    TakeTargets(context);
+    SetRenderTarget(context.GetGraphics());
+    context.GetGraphics().SetupCameraProperties(nullptr);
+    context.GetGraphics().DrawRendererLists(GetRendererLists());
+  }
+
+  void OnClearnup(Context& context) override {
+    context.GetGraphics().ReleaseTemporaryRT(ColorPropertyId);
+    if (GetDepthTarget() != GetColorTarget()) context.GetGraphics().ReleaseTemporaryRT(DepthPropertyId);
+  }
+
+ private:
+  // Another feature may use the same names with a texture of another size, so each takes its own as it draws.
+  void TakeTargets(Context& context) {
+    auto scaled = [&](int pixels) { return std::max(rt::ToInt(RenderScale * pixels), 1); };
+    const int width = scaled(context.GetRenderWidth()), height = scaled(context.GetRenderHeight());
+    const bool hasDepth = rt::IsDepthFormat(DepthFormat), isShared = ColorPropertyId == DepthPropertyId;
+    const rt::TextureFormat none = rt::TextureFormat::None;
+    if (hasDepth && !isShared)
+      context.GetGraphics().GetTemporaryRT(DepthPropertyId, {width, height, none, DepthFormat});
+    context.GetGraphics().GetTemporaryRT(
+        ColorPropertyId, {width, height, ColorFormat, hasDepth && isShared ? DepthFormat : none}, ColorFilter);
+    SetViewport({0, 0, float(width), float(height)});
+    SetColorTarget(ColorPropertyId);
+    SetColorStoreAction(rt::StoreAction::Store);
+    SetIsClearColor(true);
+    SetDepthTarget(hasDepth ? DepthPropertyId : ColorPropertyId);
+    SetDepthStoreAction(hasDepth ? rt::StoreAction::Store : rt::StoreAction::DontCare);
+    SetIsClearDepth(hasDepth);
+  }
+};
+RT_CLASS(EasyDrawFeature::EasyDrawPass, RT_BASES(Corvane::Rendering::CorvaneBaseRenderPass));
 
 void EasyDrawFeature::OnEnabled() { m_Passes = {rt::New<EasyDrawPass>()}; }
 
@@ -32,55 +96,6 @@ const ::Corvane::Rendering::RenderPasses& EasyDrawFeature::GetRenderPasses() {
   pass.SetProfilerTag(m_LightMode);
   pass.SetRenderEvent(m_PassEvent + m_PassEventOffset);
   return m_Passes;
-}
-
-bool EasyDrawFeature::EasyDrawPass::OnInitialized(Context&) {
-  return ColorFormat != rt::TextureFormat::None && Range.first <= Range.last && RenderScale >= 0.05f;
-}
-
-void EasyDrawFeature::EasyDrawPass::CreateRendererListDescriptor(std::vector<rt::RendererListDesc>& descriptors,
-                                                                 Context& context) {
-  rt::DrawSettings& settings = descriptors.emplace_back(DescribeObjects(context, {Tag}, true)).settings;
-  settings.queues = Range;
-  settings.perObjectData = ObjectData;
-  settings.sorting = Criteria;
-}
-
-bool EasyDrawFeature::EasyDrawPass::OnPrepare(Context& context) {
-  if (CorvaneBaseRenderPass::OnPrepare(context)) return true;
-  context.GetGraphics().SetGlobalTexture(ColorPropertyId, rt::Texture2D::Black());
-  context.GetGraphics().SetGlobalTexture(DepthPropertyId, rt::Texture2D::Black());
-  return false;
-}
-
-// Another feature may use the same names with a texture of another size, so each takes its own as it draws.
-void EasyDrawFeature::EasyDrawPass::TakeTargets(Context& context) {
-  auto scaled = [&](int pixels) { return std::max(rt::ToInt(RenderScale * pixels), 1); };
-  const int width = scaled(context.GetRenderWidth()), height = scaled(context.GetRenderHeight());
-  const bool hasDepth = rt::IsDepthFormat(DepthFormat), isShared = ColorPropertyId == DepthPropertyId;
-  const rt::TextureFormat none = rt::TextureFormat::None;
-  if (hasDepth && !isShared) context.GetGraphics().GetTemporaryRT(DepthPropertyId, {width, height, none, DepthFormat});
-  context.GetGraphics().GetTemporaryRT(
-      ColorPropertyId, {width, height, ColorFormat, hasDepth && isShared ? DepthFormat : none}, ColorFilter);
-  SetViewport({0, 0, float(width), float(height)});
-  SetColorTarget(ColorPropertyId);
-  SetColorStoreAction(rt::StoreAction::Store);
-  SetIsClearColor(true);
-  SetDepthTarget(hasDepth ? DepthPropertyId : ColorPropertyId);
-  SetDepthStoreAction(hasDepth ? rt::StoreAction::Store : rt::StoreAction::DontCare);
-  SetIsClearDepth(hasDepth);
-}
-
-void EasyDrawFeature::EasyDrawPass::OnExecute(Context& context) {
-  TakeTargets(context);
-  SetRenderTarget(context.GetGraphics());
-  context.GetGraphics().SetupCameraProperties(nullptr);
-  context.GetGraphics().DrawRendererLists(GetRendererLists());
-}
-
-void EasyDrawFeature::EasyDrawPass::OnClearnup(Context& context) {
-  context.GetGraphics().ReleaseTemporaryRT(ColorPropertyId);
-  if (GetDepthTarget() != GetColorTarget()) context.GetGraphics().ReleaseTemporaryRT(DepthPropertyId);
 }
 
 }  // namespace Marpin::Rendering

@@ -7,28 +7,7 @@ namespace Marpin::Rendering {
 // by their names. Without such objects in view they read black. A blank name switches the feature off.
 class EasyDrawFeature : public ::Corvane::Rendering::CorvaneRenderFeature {
   RT_OBJECT(EasyDrawFeature)
-  class EasyDrawPass : public ::Corvane::Rendering::CorvaneBaseRenderPass {
-    RT_OBJECT(EasyDrawPass)
-    EasyDrawPass() : CorvaneBaseRenderPass(::Corvane::Rendering::CorvanePassEvent::BeforeRenderingOpaques + -1) {}
-
-    rt::PropertyId Tag = 0, ColorPropertyId = 0, DepthPropertyId = 0;
-    rt::RenderQueueRange Range;
-    int ObjectData = rt::PerObjectData::None, Criteria = 0;
-    rt::TextureFormat ColorFormat = rt::TextureFormat::None, DepthFormat = rt::TextureFormat::None;
-    rt::FilterMode ColorFilter = rt::FilterMode::Point;
-    float RenderScale = 0;
-
-   protected:
-    using Context = ::Corvane::Rendering::CorvaneRenderContext;
-    bool OnInitialized(Context& context) override;
-    void CreateRendererListDescriptor(std::vector<rt::RendererListDesc>& descriptors, Context& context) override;
-    bool OnPrepare(Context& context) override;
-    void OnExecute(Context& context) override;
-    void OnClearnup(Context& context) override;
-
-   private:
-    void TakeTargets(Context& context);
-  };
+  class EasyDrawPass;
 
   const std::string& GetLightMode() const { return m_LightMode; }
   void SetLightMode(const std::string& name) { m_LightMode = name; }

@@ -1,5 +1,12 @@
-#include "rendering/marpin/features/MarpinParticleFeature.h"
-
 #include "engine/core/Describe.h"
+#include "rendering/corvane/animation/ParticleFeature.h"
 
-RT_CLASS(Marpin::Rendering::MarpinParticleFeature, RT_BASES(Corvane::Particles::ParticleFeature));
+namespace Marpin::Rendering {
+
+// The particle feature under the name by which the app's pipeline assets list it.
+class MarpinParticleFeature : public ::Corvane::Particles::ParticleFeature {
+  RT_OBJECT(MarpinParticleFeature)
+};
+RT_CLASS(MarpinParticleFeature, RT_BASES(Corvane::Particles::ParticleFeature));
+
+}  // namespace Marpin::Rendering

@@ -33,14 +33,4 @@ class MarpinRenderLight : public ::Corvane::Rendering::CorvaneLightComponet {
   RT_OBJECT(MarpinRenderLight)
 };
 
-// Looks the global settings up in every frame, builds the camera stacks, and gives cameras and lights their component.
-class MarpinRenderContext : public ::Corvane::Rendering::CorvaneRenderContext {
-  RT_OBJECT(MarpinRenderContext)
- protected:
-  void OnSetup() override;
-  bool OnSetupRenderLoop(const rt::Ref<rt::Camera>& camera, std::vector<rt::Ref<rt::Camera>>& cameras) override;
-  void OnSetupRender() override;
-  bool ConfigureCullingParameters(const rt::Ref<rt::Camera>& camera, rt::CullingParameters& parameters) override;
-};
-
 }  // namespace Marpin::Rendering

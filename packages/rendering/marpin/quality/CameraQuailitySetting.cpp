@@ -10,36 +10,20 @@ RT_CLASS(CameraQuailitySetting, RT_BASES(rt::DataAsset), RT_FIELD(m_MaximumResol
          RT_FIELD(m_CreateDepthTexture), RT_FIELD(m_CreateMotionTexture), RT_FIELD(m_IsStoreColorTexture),
          RT_FIELD(m_IsStoreDepthTexture), RT_FIELD(m_PreRenderedDepth), RT_FIELD(m_PostProcessing));
 
+// The values that the asset copies into a camera and out of it.
+#define COPIED_VALUES                                                                                              \
+  MaximumResolution, MinimumResolution, ShadowClipPlane, ReadableBuffer, HDR, ForceAlpha, MultiSampleAntiAliasing, \
+      CreateColorTexture, CreateMotionTexture, IsStoreColorTexture, IsStoreDepthTexture, PreRenderedDepth,         \
+      PostProcessing
+
 void CameraQuailitySetting::Write(MarpinRenderCamera& camera) const {
-  camera.SetMaximumResolution(m_MaximumResolution);
-  camera.SetMinimumResolution(m_MinimumResolution);
-  camera.SetShadowClipPlane(m_ShadowClipPlane);
-  camera.SetReadableBuffer(m_ReadableBuffer);
-  camera.SetHDR(m_HDR);
-  camera.SetForceAlpha(m_ForceAlpha);
-  camera.SetMultiSampleAntiAliasing(m_MultiSampleAntiAliasing);
-  camera.SetCreateColorTexture(m_CreateColorTexture);
-  camera.SetCreateMotionTexture(m_CreateMotionTexture);
-  camera.SetIsStoreColorTexture(m_IsStoreColorTexture);
-  camera.SetIsStoreDepthTexture(m_IsStoreDepthTexture);
-  camera.SetPreRenderedDepth(m_PreRenderedDepth);
-  camera.SetPostProcessing(m_PostProcessing);
+#define WRITE(Name) camera.Set##Name(m_##Name);
+  RT_EACH(WRITE, COPIED_VALUES)
 }
 
 void CameraQuailitySetting::Read(const MarpinRenderCamera& camera) {
-  m_MaximumResolution = camera.GetMaximumResolution();
-  m_MinimumResolution = camera.GetMinimumResolution();
-  m_ShadowClipPlane = camera.GetShadowClipPlane();
-  m_ReadableBuffer = camera.GetReadableBuffer();
-  m_HDR = camera.GetHDR();
-  m_ForceAlpha = camera.GetForceAlpha();
-  m_MultiSampleAntiAliasing = camera.GetMultiSampleAntiAliasing();
-  m_CreateColorTexture = camera.GetCreateColorTexture();
-  m_CreateMotionTexture = camera.GetCreateMotionTexture();
-  m_IsStoreColorTexture = camera.GetIsStoreColorTexture();
-  m_IsStoreDepthTexture = camera.GetIsStoreDepthTexture();
-  m_PreRenderedDepth = camera.GetPreRenderedDepth();
-  m_PostProcessing = camera.GetPostProcessing();
+#define READ(Name) m_##Name = camera.Get##Name();
+  RT_EACH(READ, COPIED_VALUES)
 }
 
 }  // namespace Marpin::Rendering

@@ -1,5 +1,6 @@
+#include "rendering/corvane/image-processing/effects/Bloom.h"
 #include "rendering/corvane/image-processing/tests/EffectFixture.h"
-#include "rendering/marpin/effects/BloomRenderer.h"
+#include "rendering/corvane/rendering/layered/IRSBaseRenderer.h"
 #include "rendering/marpin/effects/FrameBlur.h"
 
 namespace Marpin::Rendering {
@@ -46,11 +47,12 @@ TEST_F(PipelineEffects, AFrameBlurFreezesTheOpaqueObjectsUntilItIsEnabledAgain) 
 
 TEST_F(PipelineEffects, ABloomRendererLetsItsObjectAloneGlow) {
   SetScreen(128, 128);
-  asset->GetFeatures().push_back(rt::DataAsset::Create<IRSFeature>());
+  AddFeature("Marpin.Rendering.IRSFeature");
   camera->SetBackgroundColor({0, 0, 0.5f, 1});
   const rt::Color red{1, 0, 0, 1};
   Add(rt::MakeQuad(), {1.5f, 0, 0}, Unlit(red));
-  auto glowing = Add(rt::MakeQuad(), {-1.5f, 0, 0}, Unlit(red))->GetSceneObject()->AddComponent<BloomRenderer>();
+  auto glowing = rt::Cast<::Corvane::Rendering::IRSBaseRenderer>(
+      Add(rt::MakeQuad(), {-1.5f, 0, 0}, Unlit(red))->GetSceneObject()->AddComponent(*rt::Type::Find("BloomRenderer")));
   glowing->SetCombinerShader(rt::Shader::Find("Corvane/ISR/Over"));
   Draw();
   EXPECT_EQ(std::ranges::count(GetPasses(), "IRS"), 0);

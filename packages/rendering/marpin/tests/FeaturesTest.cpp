@@ -1,6 +1,4 @@
 #include "engine/graphics/Texture2D.h"
-#include "rendering/marpin/features/CustomDrawObjectFeature.h"
-#include "rendering/marpin/features/DecalFeature.h"
 #include "rendering/marpin/features/DecalProjector.h"
 #include "rendering/marpin/features/EasyDrawFeature.h"
 #include "rendering/marpin/features/MarpinOverDrawer.h"
@@ -16,12 +14,6 @@ constexpr rt::Color kRed{1, 0, 0, 1}, kGreen{0, 1, 0, 1}, kBlue{0, 0, 1, 1}, kBl
 class Features : public test::PipelineFixture {
  protected:
   Features() { marpin->SetReadableBuffer(true); }
-  template <class F>
-  rt::Ref<F> AddFeature() {
-    auto feature = rt::DataAsset::Create<F>();
-    asset->GetFeatures().push_back(feature);
-    return feature;
-  }
   // A material whose only pass has the light mode.
   static rt::Ref<rt::Material> Tagged(const std::string& mode, rt::Color color, const std::string& state = "",
                                       const std::string& expression = "_Color") {
@@ -44,7 +36,7 @@ void main() { color = )" + expression + "; }",
 class Decals : public Features {
  protected:
   Decals() {
-    AddFeature<DecalFeature>();
+    AddFeature("Marpin.Rendering.DecalFeature");
     marpin->SetCreateDepthTexture(true);
     Add(rt::MakeQuad(), {0, 0, 1}, Unlit(kBlue), {20, 20, 1});
     auto halves = rt::New<rt::Texture2D>(rt::Image{2, 1, {{255, 0, 0, 255}, {0, 255, 0, 255}}});
@@ -148,7 +140,7 @@ TEST_F(Features, EasyDrawsOfTwoSizesMayShareTheNameOfTheirDepth) {
 }
 
 TEST_F(Features, CustomDrawRunsItsLoopsIntoThePicture) {
-  auto feature = AddFeature<CustomDrawObjectFeature>();
+  auto feature = AddFeature("Marpin.Rendering.CustomDrawObjectFeature");
   Add(rt::MakeQuad(), {}, Tagged("Custom", {}, "blend One One", "vec4(_DrawPassParam.xy, 1.0, 1.0) / 10.0"));
   EXPECT_TRUE(IsNear(Seen(Draw(), {}), {0, 0.1f, 0.1f}));
   Author(*feature, "m_LoopCount", 3);

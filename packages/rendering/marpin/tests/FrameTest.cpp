@@ -85,8 +85,7 @@ TEST_F(PipelineFrame, ABaseAndAnOverlayCameraRunTheirPassesInOrder) {
   EXPECT_EQ(DrawPasses(), (Names{"Start", "Motion Vectors", "Depth Only", "Draw Opaque", "Copy Depth", "Copy Color",
                                  "Draw Skybox", "Component", "Feature", "Copy Color", "Draw Transparent", "Store",
                                  "Start", "Draw Opaque", "Feature", "Draw Transparent", "Final Pass"}));
-  EXPECT_EQ(GetClears(),
-            (Names{"Start: colour", "Motion Vectors: colour", "Depth Only: depth", "Start: depth"}));
+  EXPECT_EQ(GetClears(), (Names{"Start: colour", "Motion Vectors: colour", "Depth Only: depth", "Start: depth"}));
   const Names taken = GetTargetNames<command::GetTemporary>();
   EXPECT_EQ(taken, (Names{"RenderBuffer_0", "RenderBuffer_1", "_CopyColorBuffer310", "_CopyColorBuffer400",
                           "_CorvaneCopyDepthPassTemp0", "_MotionPasDepth", "_MotionPassTemp0", "_PreRenderingDepth"}));

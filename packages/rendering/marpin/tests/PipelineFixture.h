@@ -62,6 +62,15 @@ class PipelineFixture : public testing::Test {
     rt::SceneManager::Reset();
   }
 
+  // Each puts a new feature of that class into the pipeline's list.
+  rt::Ref<::Corvane::Rendering::CorvaneRenderFeature> AddFeature(std::string_view fullName) {
+    return asset->GetFeatures().emplace_back(
+        rt::Cast<::Corvane::Rendering::CorvaneRenderFeature>(rt::DataAsset::Create(*rt::Type::Find(fullName))));
+  }
+  template <class F>
+  rt::Ref<F> AddFeature() {
+    return rt::Cast<F>(AddFeature(F::StaticType().GetFullName()));
+  }
   static void SetScreen(int width, int height) {
     rt::Screen::Get().width = width;
     rt::Screen::Get().height = height;

@@ -25,36 +25,4 @@ class VolumeLightFeature : public ::Corvane::Rendering::CorvaneRenderFeature {
   bool m_LowQuality = true;
 };
 
-class VolumeLightFeature::VolumeLightPass : public ::Corvane::Rendering::CorvaneBaseRenderPass {
-  RT_OBJECT(VolumeLightPass)
-  using Context = ::Corvane::Rendering::CorvaneRenderContext;
-  enum PASSES { SCREEN_RAY_MARCHING, MESH_RAY_MARCHING, APPLY, BLUR, TEMPORYARY };
-
-  VolumeLightPass() : CorvaneBaseRenderPass(::Corvane::Rendering::CorvanePassEvent::AfterRenderingTransparents) {}
-  bool LowQuality = true;
-
- protected:
-  bool OnInitialized(Context& context) override;
-  void OnExecute(Context& context) override;
-  void OnClearnup(Context&) override { m_Lights.clear(); }
-
- private:
-  struct Beam {
-    rt::Ref<VolumeLight> light;
-    int slot;       // in the lighting pass
-    rt::Rect area;  // in shares of the picture
-  };
-
-  bool EnsureMaterial();
-  void CollectBeams(const rt::Camera& camera);
-  void DrawBeam(::Corvane::Rendering::EngineGraphics& graphics, const Beam& beam, rt::Vector2 size);
-  // Blends this frame's beams into the camera's history, and returns that.
-  rt::TargetId Accumulate(Context& context, const rt::RenderTextureDescriptor& half);
-  void Filter(::Corvane::Rendering::EngineGraphics& graphics, const rt::TargetId& source,
-              const rt::TargetId& destination, PASSES pass);
-
-  std::vector<Beam> m_Lights;
-  rt::Ref<rt::Material> m_CoreMaterial;
-};
-
 }  // namespace Marpin::Rendering

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/graphics/GraphicsCapabilities.h"
 #include "rendering/marpin/tests/PipelineFixture.h"
-#include "rendering/tundri/Tundri3DFeature.h"
+#include "rendering/tundri/Tundri3DAttachment.h"
 
 namespace test {
 
@@ -13,7 +13,7 @@ class FurFixture : public PipelineFixture {
   using Ints = std::vector<int>;
 
   FurFixture() {
-    asset->GetFeatures().push_back(rt::DataAsset::Create<::Kestrum::Tundri3D::Tundri3DFeature>());
+    AddFeature("Kestrum.Tundri3D.Tundri3DFeature");
     rt::RenderSettings::Get().ambientLight = rt::Color::Black();
     map->Meshes = {MakeBlade()};
     map->Version = 1;

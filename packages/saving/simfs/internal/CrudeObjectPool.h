@@ -6,21 +6,9 @@
 
 namespace SimFS {
 
-template <class T>
-class IObjectPool {
- public:
-  virtual ~IObjectPool() = default;
-  virtual T Get() = 0;
-  virtual void Return(T item) = 0;
-  virtual int GetMaxCapacity() const = 0;
-  virtual void SetMaxCapacity(int value) = 0;
-  virtual bool HasItem() const = 0;
-  virtual void Clear() = 0;
-};
-
 // Keeps a bounded number of idle items and hands out the one that came back last. onDispose hears of those it lets go.
 template <class T>
-class CrudeObjectPool final : public IObjectPool<T> {
+class CrudeObjectPool {
  public:
   using Callback = std::function<void(T&)>;
 
@@ -30,27 +18,27 @@ class CrudeObjectPool final : public IObjectPool<T> {
     if (!_onCreate) throw rt::NullReferenceException("onCreate");
   }
 
-  T Get() override {
+  T Get() {
     T item = HasItem() ? TakeLast() : Create();
     if (_onGet) _onGet(item);
     return item;
   }
-  void Return(T item) override {
+  void Return(T item) {
     if (_onReturn) _onReturn(item);
     if (std::ssize(_list) < _maxCapacity)
       _list.push_back(std::move(item));
     else if (_onDispose)
       _onDispose(item);
   }
-  int GetMaxCapacity() const override { return _maxCapacity; }
-  void SetMaxCapacity(int value) override {
+  int GetMaxCapacity() const { return _maxCapacity; }
+  void SetMaxCapacity(int value) {
     if (value < 1) throw rt::ArgumentOutOfRangeException("value");
     _maxCapacity = value;
     for (; std::ssize(_list) > value; _list.pop_back())
       if (_onDispose) _onDispose(_list.back());
   }
-  bool HasItem() const override { return !_list.empty(); }
-  void Clear() override {
+  bool HasItem() const { return !_list.empty(); }
+  void Clear() {
     if (_onDispose)
       for (T& item : _list) _onDispose(item);
     _list.clear();
@@ -75,6 +63,8 @@ class CrudeObjectPool final : public IObjectPool<T> {
   std::vector<T> _list;
 };
 
+template <class T>
+using IObjectPool = CrudeObjectPool<T>;
 using IntListPool = IObjectPool<std::vector<int>>;
 
 }  // namespace SimFS

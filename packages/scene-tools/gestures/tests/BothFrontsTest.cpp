@@ -466,6 +466,15 @@ BOTH_FRONTS(FingersReachThroughATexture) {
   EXPECT_EQ(Where(box), "103 1 0");
   EXPECT_EQ(Take(), "down drag drag drag end");
 
+  // Where the picture lies on its side, so does what is seen in it.
+  rt::DestroyImmediate(box), box = AddBox({100, 0, 0});
+  picture->SetSizeDelta({500, 250}), picture->SetEulerAngles({0, 0, 90});
+  const auto corners = picture->GetWorldCorners();
+  const rt::Vector2 middle = ((corners[0] + corners[2]) / 2).XY();
+  Front::VDrag(box, Picture(nullptr, picture, hidden), nullptr, nullptr, nullptr);
+  Press(middle), Move(middle + rt::Vector2{0, 50}), Lift();
+  EXPECT_EQ(Where(box), "102 0 0");
+
   // On a model whose corners are swapped, the picture is mirrored.
   box = AddBox({100, 0, 0});
   const auto corner0 = AddBox({0, 0, 0})->GetTransform(), corner1 = AddBox({-10, -5, 0})->GetTransform();

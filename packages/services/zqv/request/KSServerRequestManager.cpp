@@ -8,17 +8,10 @@
 
 namespace ZQV::Impl::Request {
 
-RT_CLASS(KSServerRequestManager, RT_BASES(ZQV::Request::IKSServerRequestManager));
-
 using ::Kestrum::Brio::KSJson;
 using ::Kestrum::Brio::KSJsonObject;
 using ::Kestrum::Nimbo::Product::KSServerDataRequest;
 using ::Kestrum::Nimbo::Product::KSServerRequestFailInfo;
-
-struct Bootstrapper {
-  static void Execute() { ::ZQV::Request::TrySetKSServerRequestManager(rt::New<KSServerRequestManager>()); }
-};
-static const ModuleSteps steps("Request", Bootstrapper::Execute, ::ZQV::Request::ClearEverything);
 
 namespace {
 
@@ -86,37 +79,43 @@ std::string GetJsonText(const Body& requestBody) {
   return *text;
 }
 
-JsonResponse KSServerRequestManager::Post(const std::string& url, const StringMap& queryString, const Body& requestBody,
-                                          const StringMap& header, float timeout, int retryTimes,
-                                          const StringMap& gameProductInfo) {
-  return StartPost(url, queryString, requestBody, MakeOptions(header, timeout, {}, retryTimes), gameProductInfo);
-}
-JsonResponse KSServerRequestManager::Get(const std::string& url, const StringMap& queryString, const StringMap& header,
-                                         float timeout, int retryTimes) {
-  return Get1(url, ToParams(queryString), header, timeout, retryTimes);
-}
-JsonResponse KSServerRequestManager::Get1(const std::string& url, const rt::Box& getParams, const StringMap& header,
-                                          float timeout, int retryTimes) {
-  return StartGet(url, getParams, MakeOptions(header, timeout, {}, retryTimes));
-}
+class KSServerRequestManager : public rt::Object, public ::ZQV::Request::IKSServerRequestManager {
+  RT_LOCAL_OBJECT(KSServerRequestManager, ::ZQV::Request::IKSServerRequestManager)
+  JsonResponse Post(const std::string& url, const StringMap& queryString, const Body& requestBody,
+                    const StringMap& header, float timeout, int retryTimes, const StringMap& gameProductInfo) override {
+    return StartPost(url, queryString, requestBody, MakeOptions(header, timeout, {}, retryTimes), gameProductInfo);
+  }
+  JsonResponse Get(const std::string& url, const StringMap& queryString, const StringMap& header, float timeout,
+                   int retryTimes) override {
+    return Get1(url, ToParams(queryString), header, timeout, retryTimes);
+  }
+  JsonResponse Get1(const std::string& url, const rt::Box& getParams, const StringMap& header, float timeout,
+                    int retryTimes) override {
+    return StartGet(url, getParams, MakeOptions(header, timeout, {}, retryTimes));
+  }
+  rt::Task<JsonResponse> PostAsync(std::string url, StringMap queryString, Body requestBody, StringMap header,
+                                   float timeout, rt::CancelToken token, int retryTimes,
+                                   StringMap gameProductInfo) override {
+    Options options = MakeOptions(header, timeout, token, retryTimes);
+    JsonResponse response = StartPost(url, queryString, requestBody, std::move(options), gameProductInfo);
+    co_await response;
+    co_return response;
+  }
+  rt::Task<JsonResponse> GetAsync(std::string url, StringMap queryString, StringMap header, float timeout,
+                                  rt::CancelToken token, int retryTimes) override {
+    return Get1Async(std::move(url), ToParams(queryString), std::move(header), timeout, std::move(token), retryTimes);
+  }
+  rt::Task<JsonResponse> Get1Async(std::string url, rt::Box getParams, StringMap header, float timeout,
+                                   rt::CancelToken token, int retryTimes) override {
+    JsonResponse response = StartGet(url, getParams, MakeOptions(header, timeout, token, retryTimes));
+    co_await response;
+    co_return response;
+  }
+};
 
-rt::Task<JsonResponse> KSServerRequestManager::PostAsync(std::string url, StringMap queryString, Body requestBody,
-                                                         StringMap header, float timeout, rt::CancelToken token,
-                                                         int retryTimes, StringMap gameProductInfo) {
-  Options options = MakeOptions(header, timeout, token, retryTimes);
-  JsonResponse response = StartPost(url, queryString, requestBody, std::move(options), gameProductInfo);
-  co_await response;
-  co_return response;
-}
-rt::Task<JsonResponse> KSServerRequestManager::GetAsync(std::string url, StringMap queryString, StringMap header,
-                                                        float timeout, rt::CancelToken token, int retryTimes) {
-  return Get1Async(std::move(url), ToParams(queryString), std::move(header), timeout, std::move(token), retryTimes);
-}
-rt::Task<JsonResponse> KSServerRequestManager::Get1Async(std::string url, rt::Box getParams, StringMap header,
-                                                         float timeout, rt::CancelToken token, int retryTimes) {
-  JsonResponse response = StartGet(url, getParams, MakeOptions(header, timeout, token, retryTimes));
-  co_await response;
-  co_return response;
-}
+struct Bootstrapper {
+  static void Execute() { ::ZQV::Request::TrySetKSServerRequestManager(rt::New<KSServerRequestManager>()); }
+};
+static const ModuleSteps steps("Request", Bootstrapper::Execute, ::ZQV::Request::ClearEverything);
 
 }  // namespace ZQV::Impl::Request

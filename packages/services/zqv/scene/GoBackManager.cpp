@@ -2,11 +2,21 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
+#include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
+#include "engine/tasks/Delay.h"
 #include "services/zqv/scene/ISubApps.h"
-#include "services/zqv/scene/internal/SubAppStartupSceneSwitchSession.h"
+#include "services/zqv/scene/internal/SceneSwitchSessionBase.h"
 
-namespace ZQV::Impl::Scene::Nimbo {
+namespace ZQV::Impl::Scene {
+
+RT_CLASS(ISubApp);
+RT_CLASS(ISubApps);
+
+rt::Ref<ISubApps> ISubApps::Current;
+static const rt::StateReset reset(rt::Until::ProcessEnds, [] { ISubApps::Current = nullptr; });
+
+namespace Nimbo {
 
 RT_CLASS(SceneGoBackInfo, RT_BASES(ZQV::Scene::IGoBackInfo));
 RT_CLASS(GoBackManager, RT_BASES(ZQV::Scene::ISceneGoBackManager));
@@ -14,6 +24,43 @@ RT_CLASS(GoBackManager, RT_BASES(ZQV::Scene::ISceneGoBackManager));
 namespace {
 rt::Ref<ISubApp> GetCurrentSubApp() { return ISubApps::Current ? ISubApps::Current->GetCurrentSubApp() : nullptr; }
 }  // namespace
+
+// The way back into another sub-app: it is started again, and that start switches the scene. This session therefore
+// stays Ready until it is disposed, and its middlewares don't run.
+class SubAppStartupSceneSwitchSession : public SceneSwitchSessionBase {
+  RT_LOCAL_OBJECT(SubAppStartupSceneSwitchSession, SceneSwitchSessionBase)
+  SubAppStartupSceneSwitchSession(std::string appId, std::string entryResKey, Facade::Tag tag,
+                                  Facade::Animation animation)
+      : SceneSwitchSessionBase(std::move(appId), std::move(entryResKey), tag), Animation(std::move(animation)) {}
+
+  // Throws InvalidOperationException when there is no such sub-app.
+  rt::Task<> Begin(rt::CancelToken token = {}) override {
+    _subApp = ISubApps::Current ? ISubApps::Current->CreateSubApp(_appId) : nullptr;
+    if (!_subApp) throw rt::InvalidOperationException("There is no sub-app to go back to: " + _appId);
+    // It may belong to the game that ends meanwhile.
+    _startup = _subApp->StartupAsync(_targetScene, std::move(token), std::exchange(Animation, nullptr));
+    co_await rt::Task<>(_startup);
+  }
+  // Ends when the sub-app runs, or has failed to start.
+  rt::Task<> End() override {
+    while (_subApp && !_subApp->GetIsStarted() && !_startup.IsCompleted()) co_await rt::Delay(0.1, rt::Clock::Unscaled);
+  }
+  void Dispose() override {
+    _subApp = nullptr;
+    _startup = nullptr;
+    _state = Facade::SwitchSessionState::Ended;
+  }
+
+  void SetAnimation(Facade::Animation) override { throw rt::NotSupportedException(); }
+  void SetSceneLoader(rt::Ref<Facade::ISceneLoader>) override { throw rt::NotSupportedException(); }
+  void Redirect(const std::string&, const std::string&, Facade::Tag) override { throw rt::NotSupportedException(); }
+  rt::Task<rt::Ref<ISceneRes>> BeginAdditive() override { throw rt::NotSupportedException(); }
+
+ private:
+  Facade::Animation Animation;
+  rt::Ref<ISubApp> _subApp;
+  rt::Task<> _startup;
+};
 
 std::string SceneGoBackInfo::ToString() const {
   return _sceneName + ", " + std::string(rt::EnumName(_tag)) + ", " + (_appId.empty() ? "null" : _appId);
@@ -133,4 +180,5 @@ int GoBackManager::TraceSource(const Info& current) const {
   return -1;
 }
 
-}  // namespace ZQV::Impl::Scene::Nimbo
+}  // namespace Nimbo
+}  // namespace ZQV::Impl::Scene

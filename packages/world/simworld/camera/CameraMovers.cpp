@@ -19,15 +19,17 @@ CameraMovingProcessor::CameraMovingProcessor() {
   Quillfox::SignalBus::Constraint(CameraMovingSignal::TOPIC, rt::TypeOf<CameraMovingSignal>(), true);
 }
 
-void BaseCameraMover::OnCreated() { inputModule->RegisterFallbackIputHandler(rt::Ref<IFallbackInputHandler>(this)); }
+void BaseCameraMover::OnEnabled() { inputModule->RegisterFallbackIputHandler(rt::Ref<IFallbackInputHandler>(this)); }
 
-void BaseCameraMover::OnDestroyed() {
+void BaseCameraMover::OnDisabled() {
   if (!inputModule.IsNull()) inputModule->RemoveFallbackIputHandler(rt::Ref<IFallbackInputHandler>(this));
 }
 
-void FloorBasedCameraMover::OnCreated() {
-  _cam = GetComponent<rt::Camera>();
-  BaseCameraMover::OnCreated();
+void FloorBasedCameraMover::OnDisabled() {
+  BaseCameraMover::OnDisabled();
+  _dragStart = {};
+  _inertia = _wayLeft = {};
+  _dragging = false;
 }
 
 std::optional<rt::Vector3> FloorBasedCameraMover::FindFloorPoint(const Data& eventData) const {

@@ -10,7 +10,7 @@ namespace Kestrum::Nimbo::SimWorld {
 
 class BaseCameraMover : public rt::Behaviour, public virtual IFallbackInputHandler {
   RT_OBJECT(BaseCameraMover)
-  // It hears of pointers through this module, for as long as it lives.
+  // It hears of pointers through this module while it is enabled.
   rt::Ref<SimWorldInputModule> inputModule;
 
   // Tells whether the camera moves, by itself or by the pointer of the last drag.
@@ -24,8 +24,8 @@ class BaseCameraMover : public rt::Behaviour, public virtual IFallbackInputHandl
   void OnPointerUp(const Data&) override {}
 
  protected:
-  void OnCreated() override;
-  void OnDestroyed() override;
+  void OnEnabled() override;
+  void OnDisabled() override;
   // A place for movers to tell of themselves; nobody listens.
   void BroadcastIsMoving(int pointerId, bool isMoving) {}
 };
@@ -59,8 +59,9 @@ class FloorBasedCameraMover : public BaseCameraMover {
   void EndDrag(const Data& eventData) override;
 
  protected:
-  void OnCreated() override;
+  void OnCreated() override { _cam = GetComponent<rt::Camera>(); }
   void OnFrame() override;
+  void OnDisabled() override;
 
  private:
   // Returns none for a pointer at the horizon or above it.
@@ -72,9 +73,9 @@ class FloorBasedCameraMover : public BaseCameraMover {
 
   rt::Ref<rt::Camera> _cam;
   std::optional<rt::Vector3> _dragStart;  // on the floor
-  rt::Vector3 _dragDelta;  // the last step of the target
-  int64_t _dragFrame = 0;  // when that was
-  rt::Vector3 _inertia;  // the way of the next frame of a glide
+  rt::Vector3 _dragDelta;                 // the last step of the target
+  int64_t _dragFrame = 0;                 // when that was
+  rt::Vector3 _inertia;                   // the way of the next frame of a glide
   rt::Vector3 _wayLeft;  // to where the finger wants the camera; a place would pull it back when a game moves it
   int _pointerId = 0;
   bool _dragging = false;

@@ -375,6 +375,23 @@ TEST_F(CameraMoverTest, TheFloorStaysUnderTheFinger) {
   EXPECT_EQ(log.Lines(rt::LogType::Exception), Notes());
 }
 
+TEST_F(CameraMoverTest, OneThatIsSwitchedOffLeavesTheCameraWhereItIs) {
+  auto mover = AddMover(Mover::TweenMethod::Lerp, Mover::FollowMode::Lerp);
+  Down(0, 0);
+  Move(2, 0);
+  const rt::Vector3 place = Place();
+  mover->SetEnabled(false);
+  Move(4, 0);
+  mover->SetEnabled(true);
+  loop.Pass(1);
+  EXPECT_EQ(Place(), place);
+  Move(3, 0);
+  Move(2, 0);
+  Up();
+  loop.Pass(1);
+  EXPECT_NEAR(Place().x, place.x + 1, 1e-2f) << "it goes on from where the finger is by then";
+}
+
 TEST_F(CameraMoverTest, AFingerAtTheHorizonLeavesTheCameraWhereItIs) {
   auto mover = AddMover(Mover::TweenMethod::Inertia, Mover::FollowMode::Immediate);
   camera->SetIsOrthographic(false);

@@ -1,10 +1,11 @@
-#include "games-2d/framework/debug/DebugInfo.h"
-
 #include "engine/core/StateReset.h"
 #include "engine/device/Device.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/Text.h"
 #include "engine/ui/UIImage.h"
+#include "games-2d/framework/tests/Named.h"
+#include "games-2d/touch/TouchEvent.h"
 #include "services-2d/app-data/Info.h"
 #include "services-2d/event-listener/CustomEventListener.h"
 #include "tests/support/LogCapture.h"
@@ -42,9 +43,9 @@ TEST_F(DebugInfoTest, ALongPressSwitchesTheFigures) {
       "DebugInfo", [&](const std::optional<std::string>& data) { heard += *data; }, false);
   constexpr int64_t kMega = 1 << 20;
   rt::Device::Get().memoryUse = rt::MemoryUse{300 * kMega, 200 * kMega, 3 * kMega / 2};
-  button->AddComponent<DILongPress>();
+  test::Add(button, "Kestrum.Others.DILongPress");
   const auto text = line->AddComponent<rt::Text>();
-  const auto info = line->AddComponent<DebugInfo>();
+  test::Add(line, "Kestrum.Others.DebugInfo");
   for (int i = 0; i < 3; ++i) loop.Step(0.05);
   EXPECT_EQ(text->GetText(),
             " MaxAllocated:200M\n MaxReserved:300M\n AllMemory:200M\n MonoUsed:1.50M\n<color='#FF0000'> FPS:20.00\n"
@@ -54,9 +55,9 @@ TEST_F(DebugInfoTest, ALongPressSwitchesTheFigures) {
 
   Tap();  // letting go does not end the press
   loop.Pass(0.85);
-  EXPECT_TRUE(info->GetIsShown());
+  EXPECT_NE(text->GetText(), "");
   loop.Pass(0.1);
-  EXPECT_FALSE(info->GetIsShown());
+  EXPECT_EQ(text->GetText(), "");
   loop.Pass(1);
   EXPECT_EQ(text->GetText(), "");
   Tap();
@@ -70,7 +71,7 @@ TEST_F(DebugInfoTest, TellsWhatTheFrameworkWasBuiltFrom) {
   app.Write("app/base.apk/assets/aa/version.md", "x\n build time: 9\nbranch: main\ntime: no\n");
   for (bool isDebug : {false, true}) {
     App::Info::IsDebug = isDebug;
-    line->AddComponent<DebugInfo>();
+    test::Add(line, "Kestrum.Others.DebugInfo");
     loop.Step();
     EXPECT_EQ(log.Contains("FrameWork build time: 9"), isDebug);
   }
@@ -79,7 +80,7 @@ TEST_F(DebugInfoTest, TellsWhatTheFrameworkWasBuiltFrom) {
 
 TEST_F(DebugInfoTest, TheFiguresOfASceneSeeTheNextOnesButNotTheNextGame) {
   canvas->AddComponent<rt::Text>();
-  canvas->AddComponent<DebugInfo>();
+  test::Add(canvas, "Kestrum.Others.DebugInfo");
   loop.Step();
   rt::SceneManager::LoadScene("__Empty__");
   loop.Step();
@@ -90,16 +91,16 @@ TEST_F(DebugInfoTest, TheFiguresOfASceneSeeTheNextOnesButNotTheNextGame) {
 
 TEST_F(DebugInfoTest, AGraphicFlashes) {
   const auto image = button->AddComponent<rt::UIImage>();
-  const auto flash = button->AddComponent<DLFlashGraphic>();
-  flash->Target = image;
-  flash->Flash();
+  const auto flash = test::Add(button, "Kestrum.Others.DLFlashGraphic");
+  test::Write(flash, "Target", image);
+  rt::Type::Invoke(*flash, "Flash");
   EXPECT_EQ(image->GetAlpha(), 1);
   loop.Pass(0.1);
   EXPECT_GT(image->GetAlpha(), 0.1f);
   EXPECT_LT(image->GetAlpha(), 0.9f);
   loop.Pass(0.1);
   EXPECT_EQ(image->GetAlpha(), 0);
-  flash->FlashAndHoldUntilNextPress();
+  rt::Type::Invoke(*flash, "FlashAndHoldUntilNextPress");
   loop.Pass(1);
   EXPECT_EQ(image->GetAlpha(), 1);
   Tap();

@@ -2,7 +2,6 @@
 #include "engine/scene/content/SceneReader.h"
 #include "rendering/corvane/animation/ParticleRenderer.h"
 #include "rendering/corvane/animation/ParticleSystemAnimationPlayer.h"
-#include "rendering/marpin/features/MarpinParticleFeature.h"
 #include "rendering/marpin/tests/PipelineFixture.h"
 
 namespace Corvane::Particles {
@@ -14,7 +13,6 @@ using Meshes = std::vector<rt::Ref<rt::Mesh>>;
 
 class Particles : public test::PipelineFixture {
  protected:
-  Particles() { asset->GetFeatures().push_back(feature); }
   // Takes quarter seconds, and returns how many particles there are after each.
   std::vector<int> Steps(int count) {
     std::vector<int> counts;
@@ -62,7 +60,7 @@ class Particles : public test::PipelineFixture {
     return sizes;
   }
 
-  rt::Ref<ParticleFeature> feature = rt::DataAsset::Create<::Marpin::Rendering::MarpinParticleFeature>();
+  rt::Ref<::Corvane::Rendering::CorvaneRenderFeature> feature = AddFeature("Marpin.Rendering.MarpinParticleFeature");
   rt::Ref<rt::SceneObject> object = rt::New<rt::SceneObject>("particles");
   rt::Ref<ParticleManager> manager = object->AddComponent<ParticleManager>();
 };

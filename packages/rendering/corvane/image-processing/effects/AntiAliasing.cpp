@@ -5,10 +5,8 @@
 
 namespace Corvane::Rendering {
 
-CORVANE_EFFECT(FastApproximateAntiAliasing, RT_FIELD(m_FixedThreshold), RT_FIELD(m_RelativeThreshold),
-               RT_FIELD(m_SubpixelBlending), RT_FIELD(m_EdgeBlending));
-CORVANE_EFFECT(SubpixelMorphologicalAntialiasing, RT_FIELD(m_AreaTexture), RT_FIELD(m_SearchTexture),
-               RT_FIELD(m_Quality));
+CORVANE_EFFECT(FastApproximateAntiAliasing, FixedThreshold, RelativeThreshold, SubpixelBlending, EdgeBlending);
+CORVANE_EFFECT(SubpixelMorphologicalAntialiasing, AreaTexture, SearchTexture, Quality);
 CORVANE_EFFECT(TemporaryAntiAliasing);
 
 namespace {
@@ -21,19 +19,6 @@ const rt::PropertyId LowQuality("_SMAA_PRESET_LOW"), MediumQuality("_SMAA_PRESET
 const rt::PropertyId kCurrentTexture("_CurrentTexture"), kPreviousTexture("_PreviousTexture"), kTaaParams("_TAAParams");
 
 }  // namespace
-
-void FastApproximateAntiAliasingValues::Limit() {
-  m_FixedThreshold = Data::Limited(m_FixedThreshold, 0.0312f, 0.0833f);
-  m_RelativeThreshold = Data::Limited(m_RelativeThreshold, 0.063f, 0.333f);
-  m_SubpixelBlending = Data::Limited(m_SubpixelBlending, 0, 1);
-}
-
-void FastApproximateAntiAliasing::CopySettings(FastApproximateAntiAliasingImplement& to) const {
-  to.SetFixedThreshold(GetFixedThreshold());
-  to.SetRelativeThreshold(GetRelativeThreshold());
-  to.SetSubpixelBlending(GetSubpixelBlending());
-  to.SetEdgeBlending(GetEdgeBlending());
-}
 
 void FastApproximateAntiAliasingImplement::Execute(Graphics& graphics, const rt::TargetId& source,
                                                    const rt::TargetId& destination,
@@ -48,12 +33,6 @@ void FastApproximateAntiAliasingImplement::Execute(Graphics& graphics, const rt:
   recorder.Draw(kFxaaTemp, descriptor);
   graphics.CopyTexture(kFxaaTemp, destination);
   graphics.ReleaseTemporaryRT(kFxaaTemp);
-}
-
-void SubpixelMorphologicalAntialiasing::CopySettings(SubpixelMorphologicalAntialiasingImplement& to) const {
-  to.SetQuality(GetQuality());
-  to.SetAreaTexture(m_AreaTexture);
-  to.SetSearchTexture(m_SearchTexture);
 }
 
 bool SubpixelMorphologicalAntialiasingImplement::Initialize(Graphics& graphics) {

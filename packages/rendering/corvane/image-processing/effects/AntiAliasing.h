@@ -6,11 +6,10 @@ namespace Corvane::Rendering {
 
 struct FastApproximateAntiAliasingValues {
   // A pixel is left alone where the contrast around it is below the first, or below the second times the brightness.
-  CORVANE_VALUE(float, FixedThreshold, 0.0833f)
-  CORVANE_VALUE(float, RelativeThreshold, 0.166f)
-  CORVANE_VALUE(float, SubpixelBlending, 0.75f)
+  CORVANE_LIMITED(float, FixedThreshold, 0.0833f, 0.0312f, 0.0833f)
+  CORVANE_LIMITED(float, RelativeThreshold, 0.166f, 0.063f, 0.333f)
+  CORVANE_LIMITED(float, SubpixelBlending, 0.75f, 0, 1)
   CORVANE_VALUE(bool, EdgeBlending, true)  // edges are followed to their ends
-  void Limit();
 };
 
 // The source may be the destination.
@@ -26,6 +25,7 @@ class FastApproximateAntiAliasingImplement final : public EffectImplement, publi
 class FastApproximateAntiAliasingProcessing final
     : public EffectComponent<FastApproximateAntiAliasingImplement, FastApproximateAntiAliasingValues> {
   RT_OBJECT(FastApproximateAntiAliasingProcessing)
+  void CopySettings(FastApproximateAntiAliasingImplement& to) const override;
 };
 
 class FastApproximateAntiAliasing final : public EffectAsset<FastApproximateAntiAliasingImplement> {
@@ -34,8 +34,6 @@ class FastApproximateAntiAliasing final : public EffectAsset<FastApproximateAnti
   CORVANE_PARAMETER(ClampedFloatStateParameter, RelativeThreshold, 0.166f, 0.063f, 0.333f, false)
   CORVANE_PARAMETER(ClampedFloatStateParameter, SubpixelBlending, 0.75f, 0, 1, false)
   CORVANE_PARAMETER(BooleanStateParameter, EdgeBlending, true)
-
- private:
   void CopySettings(FastApproximateAntiAliasingImplement& to) const override;
 };
 
@@ -45,7 +43,6 @@ struct SubpixelMorphologicalAntialiasingValues {
   CORVANE_VALUE(QUALITY_TYPES, Quality, QUALITY_TYPES::LOW)
   CORVANE_VALUE(rt::Ref<rt::Texture2D>, AreaTexture)
   CORVANE_VALUE(rt::Ref<rt::Texture2D>, SearchTexture)
-  void Limit() {}
 };
 
 class SubpixelMorphologicalAntialiasingImplement final : public EffectImplement,
@@ -63,14 +60,14 @@ class SubpixelMorphologicalAntialiasingImplement final : public EffectImplement,
 class SubpixelMorphologicalAntialiasingProcessing final
     : public EffectComponent<SubpixelMorphologicalAntialiasingImplement, SubpixelMorphologicalAntialiasingValues> {
   RT_OBJECT(SubpixelMorphologicalAntialiasingProcessing)
+  void CopySettings(SubpixelMorphologicalAntialiasingImplement& to) const override;
 };
 
 class SubpixelMorphologicalAntialiasing final : public EffectAsset<SubpixelMorphologicalAntialiasingImplement> {
   RT_OBJECT(SubpixelMorphologicalAntialiasing)
   CORVANE_PARAMETER(QualityTypeStateParameter, Quality, QUALITY_TYPES::LOW, false)
-  rt::Ref<rt::Texture2D> m_AreaTexture, m_SearchTexture;
-
- private:
+  CORVANE_VALUE(rt::Ref<rt::Texture2D>, AreaTexture)
+  CORVANE_VALUE(rt::Ref<rt::Texture2D>, SearchTexture)
   void CopySettings(SubpixelMorphologicalAntialiasingImplement& to) const override;
 };
 
@@ -87,10 +84,12 @@ class TemporaryAntiAliasingImplement final : public EffectImplement {
 
 class TemporaryAntiAliasingProcessing final : public EffectOwner<ImageProcessing, TemporaryAntiAliasingImplement> {
   RT_OBJECT(TemporaryAntiAliasingProcessing)
+  void CopySettings(TemporaryAntiAliasingImplement& to) const override;
 };
 
 class TemporaryAntiAliasing final : public EffectAsset<TemporaryAntiAliasingImplement> {
   RT_OBJECT(TemporaryAntiAliasing)
+  void CopySettings(TemporaryAntiAliasingImplement& to) const override;
 };
 
 }  // namespace Corvane::Rendering

@@ -4,13 +4,11 @@
 
 namespace Corvane::Rendering {
 
-CORVANE_EFFECT(Bloom, RT_FIELD(m_Interations), RT_FIELD(m_Loops), RT_FIELD(m_Radius), RT_FIELD(m_Threshold),
-               RT_FIELD(m_ThresholdKnee), RT_FIELD(m_Intensity), RT_FIELD(m_Scatter), RT_FIELD(m_FadeFireFiles),
-               RT_FIELD(m_Realistic), RT_FIELD(m_DirtTexture), RT_FIELD(m_DirtIntensity), RT_FIELD(m_Opacity));
+CORVANE_EFFECT(Bloom, Interations, Loops, Radius, Threshold, ThresholdKnee, Intensity, Scatter, FadeFireFiles,
+               Realistic, DirtTexture, DirtIntensity, Opacity);
 
 namespace {
 
-using Data::Limited;
 const rt::PropertyId ParamsId("_BloomParams"), Params2Id("_BloomParams2"), BloomTextureId("_BloomTexture"),
     BrightnessId("_Brightness"), DirtId("_DirtTexture");
 const rt::PropertyId Firefiles("_FADE_FIRE_FILES"), KW_SKIP_BASE_COLOR("SKIP_BASE_COLOR"), kGammaSpace("GAMMA_SPACE");
@@ -34,38 +32,6 @@ rt::Vector4 FitDirt(const rt::Ref<rt::Texture>& dirt, const rt::RenderTextureDes
 }
 
 }  // namespace
-
-void BloomValues::Limit() {
-  m_Interations = Limited(m_Interations, 1, MAX_INTERATIONS);
-  m_Loops = Limited(m_Loops, 1, MAX_INTERATIONS);
-  m_Radius = Limited(m_Radius, 0.5f, 2);
-  m_Threshold = Limited(m_Threshold, 0, 1);
-  m_ThresholdKnee = Limited(m_ThresholdKnee, 0, 1);
-  m_Intensity = Limited(m_Intensity, 0);
-  m_Scatter = Limited(m_Scatter, 0.05f, 0.95f);
-  m_DirtIntensity = Limited(m_DirtIntensity, 0);
-  m_Opacity = Limited(m_Opacity, 0, 1);
-}
-
-void BloomImplement::Limit() {
-  BloomValues::Limit();
-  m_DirtIntensity = std::min(m_DirtIntensity, 1.0f);
-}
-
-void Bloom::CopySettings(BloomImplement& to) const {
-  to.SetInterations(GetInterations());
-  to.SetLoops(GetLoops());
-  to.SetRadius(GetRadius());
-  to.SetThreshold(GetThreshold());
-  to.SetThresholdKnee(GetThresholdKnee());
-  to.SetIntensity(GetIntensity());
-  to.SetScatter(GetScatter());
-  to.SetFadeFireFiles(GetFadeFireFiles());
-  to.SetRealistic(GetRealistic());
-  to.SetDirtTexture(GetDirtTexture());
-  to.SetDirtIntensity(GetDirtIntensity());
-  to.SetOpacity(GetOpacaity());
-}
 
 void BloomImplement::SetParams(Graphics& graphics, float y, float z) const {
   graphics.SetGlobalVector(ParamsId, {m_Intensity, y, z, m_Realistic ? 1.0f : 0.0f});

@@ -7,22 +7,18 @@ namespace Corvane::Rendering {
 
 struct BloomValues {
   static constexpr int MAX_INTERATIONS = 4;
-  CORVANE_VALUE(int, Interations, 2)  // levels
-  CORVANE_VALUE(int, Loops, 1)        // blurs of each level after the first
-  CORVANE_VALUE(float, Radius, 1)
-  CORVANE_VALUE(float, Threshold, 0.85f)
-  CORVANE_VALUE(float, ThresholdKnee, 0.5f)  // the share of the threshold below it at which the glow sets in
-  CORVANE_VALUE(float, Intensity, 1)
-  CORVANE_VALUE(float, Scatter, 0.7f)        // the weight of the wider levels
-  CORVANE_VALUE(bool, FadeFireFiles, false)  // dims single bright pixels
-  CORVANE_VALUE(bool, Realistic, false)      // the glow is taken from the picture, not added to it
+  CORVANE_LIMITED(int, Interations, 2, 1, MAX_INTERATIONS)  // levels
+  CORVANE_LIMITED(int, Loops, 1, 1, MAX_INTERATIONS)        // blurs of each level after the first
+  CORVANE_LIMITED(float, Radius, 1, 0.5f, 2)
+  CORVANE_LIMITED(float, Threshold, 0.85f, 0, 1)
+  CORVANE_LIMITED(float, ThresholdKnee, 0.5f, 0, 1)  // the share of the threshold below it at which the glow sets in
+  CORVANE_LIMITED(float, Intensity, 1, 0)
+  CORVANE_LIMITED(float, Scatter, 0.7f, 0.05f, 0.95f)  // the weight of the wider levels
+  CORVANE_VALUE(bool, FadeFireFiles, false)            // dims single bright pixels
+  CORVANE_VALUE(bool, Realistic, false)                // the glow is taken from the picture, not added to it
   CORVANE_VALUE(rt::Ref<rt::Texture>, DirtTexture)
-  CORVANE_VALUE(float, DirtIntensity, 1)
-  CORVANE_VALUE(float, Opacity, 1)  // of the picture under the glow
-  virtual void Limit();
-
- protected:
-  ~BloomValues() = default;
+  CORVANE_LIMITED(float, DirtIntensity, 1, 0)
+  CORVANE_LIMITED(float, Opacity, 1, 0, 1)  // of the picture under the glow
 };
 
 class BloomImplement final : public EffectImplement, public BloomValues {
@@ -31,7 +27,7 @@ class BloomImplement final : public EffectImplement, public BloomValues {
   BloomImplement() : EffectImplement({PRIORITYS::BLOOM, "Hidden/Corvane/Bloom", "bloom shader asset is missing."}) {}
   void Execute(Graphics& graphics, const rt::TargetId& source, const rt::TargetId& destination,
                rt::RenderTextureDescriptor descriptor) override;
-  void Limit() override;
+  void SetDirtIntensity(float intensity) { m_DirtIntensity = Data::Limited(intensity, 0, 1); }
   void OnOwnerEnabled() override { SetSpace(rt::GraphicsCapabilities::Get().colorSpace); }
   rt::ColorSpace GetSpace() const { return m_ColorSpace; }
   void SetSpace(rt::ColorSpace space) { m_ColorSpace = space; }
@@ -46,6 +42,7 @@ class BloomImplement final : public EffectImplement, public BloomValues {
 
 class BloomProcessing final : public EffectComponent<BloomImplement, BloomValues> {
   RT_OBJECT(BloomProcessing)
+  void CopySettings(BloomImplement& to) const override;
   int GetInteration() const { return GetInterations(); }
   void SetInteration(int levels) { SetInterations(levels); }
 };
@@ -63,11 +60,9 @@ class Bloom final : public EffectAsset<BloomImplement> {
   CORVANE_PARAMETER(BooleanStateParameter, Realistic, false)
   CORVANE_PARAMETER(TextureStateParameter, DirtTexture, nullptr, nullptr, false)
   CORVANE_PARAMETER(MinimumFloatStateParameter, DirtIntensity, 1, 0, false)
-  Data::ClampedFloatStateParameter m_Opacity{1, 0, 1, false};
-  float GetOpacaity() const { return m_Opacity.GetValue(); }
-  void SetOpacaity(float opacity) { m_Opacity.SetValue(opacity); }
-
- private:
+  CORVANE_PARAMETER(ClampedFloatStateParameter, Opacity, 1, 0, 1, false)
+  float GetOpacaity() const { return GetOpacity(); }
+  void SetOpacaity(float opacity) { SetOpacity(opacity); }
   void CopySettings(BloomImplement& to) const override;
 };
 

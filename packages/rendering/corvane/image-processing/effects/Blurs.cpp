@@ -2,31 +2,18 @@
 
 namespace Corvane::Rendering {
 
-CORVANE_EFFECT(GaussianBlur, RT_FIELD(m_BaseSampleFactor), RT_FIELD(m_Iterations), RT_FIELD(m_BlurSize));
-CORVANE_EFFECT(MotionBlur, RT_FIELD(m_Intensity), RT_FIELD(m_Clamp));
-CORVANE_EFFECT(RadialBlur, RT_FIELD(m_CenterInScreen), RT_FIELD(m_Intensity), RT_FIELD(m_IntensityCurve));
+CORVANE_EFFECT(GaussianBlur, BaseSampleFactor, Iterations, BlurSize);
+CORVANE_EFFECT(MotionBlur, Intensity, Clamp);
+CORVANE_EFFECT(RadialBlur, CenterInScreen, Intensity, IntensityCurve);
 
 namespace {
 
-using Data::Limited;
 constexpr int kSmallestHalvedSide = 16;
 const rt::PropertyId kBlurred("_GaussianBlur0"), kBlurredAcross("_GaussianBlur1"), kGaussianParams("_GaussianParams");
 const rt::PropertyId kMotionParams("_MotionBlurParams"), kRadialParams("_RadialBlurParams"),
     kRadialCurve("_RadialBlurIntensity");
 
 }  // namespace
-
-void GaussianBlurValues::Limit() {
-  m_BaseSampleFactor = Limited(m_BaseSampleFactor, 0.125f, 1);
-  m_Iterations = Limited(m_Iterations, 1, 4);
-  m_BlurSize = Limited(m_BlurSize, 0.5f, 2);
-}
-
-void GaussianBlur::CopySettings(GaussianBlurImplement& to) const {
-  to.SetBaseSampleFactor(GetBaseSampleFactor());
-  to.SetIterations(GetIterations());
-  to.SetBlurSize(GetBlurSize());
-}
 
 void GaussianChain::Record(::Ruvik::IRuvikGraphics& graphics, const rt::Ref<rt::Material>& material,
                            const rt::TargetId& source, const rt::TargetId& destination,
@@ -60,16 +47,6 @@ void GaussianBlurImplement::Execute(Graphics& graphics, const rt::TargetId& sour
   chain.Record(graphics, m_CoreMaterial, source, destination, descriptor);
 }
 
-void MotionBlurValues::Limit() {
-  m_Intensity = Limited(m_Intensity, 0, 1);
-  m_Clamp = Limited(m_Clamp, 0.05f, 0.2f);
-}
-
-void MotionBlur::CopySettings(MotionBlurImplement& to) const {
-  to.SetIntensity(GetIntensity());
-  to.SetClamp(GetClamp());
-}
-
 bool MotionBlurImplement::Initialize(Graphics& graphics) {
   return EffectImplement::Initialize(graphics) && RequireDepth(graphics, "motion blur need camera depth texture.");
 }
@@ -79,12 +56,6 @@ void MotionBlurImplement::Execute(Graphics& graphics, const rt::TargetId& source
   const EffectRecorder recorder(graphics, m_CoreMaterial, "Motion Blur");
   graphics.SetGlobalVector(kMotionParams, {m_Clamp, m_Intensity, 0, 0});
   recorder.Draw(source, destination, descriptor);
-}
-
-void RadialBlur::CopySettings(RadialBlurImplement& to) const {
-  to.SetCenterInScreen(GetCenterInScreen());
-  to.SetIntensity(GetIntensity());
-  to.SetIntensityCurve(GetIntensityCurve());
 }
 
 bool RadialBlurImplement::Initialize(Graphics& graphics) {

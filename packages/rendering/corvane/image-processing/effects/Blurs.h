@@ -5,10 +5,10 @@
 namespace Corvane::Rendering {
 
 struct GaussianBlurValues {
-  CORVANE_VALUE(float, BaseSampleFactor, 1)  // the size of the first iteration, as a share of the picture's
-  CORVANE_VALUE(int, Iterations, 2)          // each has half the size of the one before
-  CORVANE_VALUE(float, BlurSize, 1)
-  void Limit();
+  // The size of the first iteration, as a share of the picture's.
+  CORVANE_LIMITED(float, BaseSampleFactor, 1, 0.125f, 1)
+  CORVANE_LIMITED(int, Iterations, 2, 1, 4)  // each has half the size of the one before
+  CORVANE_LIMITED(float, BlurSize, 1, 0.5f, 2)
 };
 
 class GaussianBlurImplement final : public EffectImplement, public GaussianBlurValues {
@@ -32,6 +32,7 @@ struct GaussianChain {
 
 class GaussianBlurProcessing final : public EffectComponent<GaussianBlurImplement, GaussianBlurValues> {
   RT_OBJECT(GaussianBlurProcessing)
+  void CopySettings(GaussianBlurImplement& to) const override;
 };
 
 class GaussianBlur final : public EffectAsset<GaussianBlurImplement> {
@@ -39,15 +40,12 @@ class GaussianBlur final : public EffectAsset<GaussianBlurImplement> {
   CORVANE_PARAMETER(ClampedFloatStateParameter, BaseSampleFactor, 1, 0.125f, 1, false)
   CORVANE_PARAMETER(ClampedIntStateParameter, Iterations, 2, 1, 4, false)
   CORVANE_PARAMETER(ClampedFloatStateParameter, BlurSize, 1, 0.5f, 2, false)
-
- private:
   void CopySettings(GaussianBlurImplement& to) const override;
 };
 
 struct MotionBlurValues {
-  CORVANE_VALUE(float, Intensity, 0.5f)  // the share of one frame's motion that is smeared
-  CORVANE_VALUE(float, Clamp, 0.05f)     // the longest smear, as a share of the picture
-  void Limit();
+  CORVANE_LIMITED(float, Intensity, 0.5f, 0, 1)      // the share of one frame's motion that is smeared
+  CORVANE_LIMITED(float, Clamp, 0.05f, 0.05f, 0.2f)  // the longest smear, as a share of the picture
 };
 
 class MotionBlurImplement final : public EffectImplement, public MotionBlurValues {
@@ -62,24 +60,22 @@ class MotionBlurImplement final : public EffectImplement, public MotionBlurValue
 
 class MotionBlurProcessing final : public EffectComponent<MotionBlurImplement, MotionBlurValues> {
   RT_OBJECT(MotionBlurProcessing)
+  void CopySettings(MotionBlurImplement& to) const override;
 };
 
 class MotionBlur final : public EffectAsset<MotionBlurImplement> {
   RT_OBJECT(MotionBlur)
   CORVANE_PARAMETER(ClampedFloatStateParameter, Intensity, 0.5f, 0, 1, false)
   CORVANE_PARAMETER(ClampedFloatStateParameter, Clamp, 0.05f, 0.05f, 0.2f, false)
-
- private:
   void CopySettings(MotionBlurImplement& to) const override;
 };
 
 struct RadialBlurValues {
   CORVANE_VALUE(rt::Vector2, CenterInScreen, 0.5f, 0.5f)
-  CORVANE_VALUE(float, Intensity, 1)
+  CORVANE_LIMITED(float, Intensity, 1, 0)
   // It gives the strength from the centre (0) to half the picture's height away from it (1).
   CORVANE_VALUE(rt::Ref<rt::TextureCurve>, IntensityCurve,
                 rt::New<rt::TextureCurve>(RisingKeys(), 0, false, rt::Vector2{0, 1}))
-  void Limit() { m_Intensity = Data::Limited(m_Intensity, 0); }
 };
 
 class RadialBlurImplement final : public EffectImplement, public RadialBlurValues {
@@ -92,6 +88,7 @@ class RadialBlurImplement final : public EffectImplement, public RadialBlurValue
 
 class RadialBlurProcessing final : public EffectComponent<RadialBlurImplement, RadialBlurValues> {
   RT_OBJECT(RadialBlurProcessing)
+  void CopySettings(RadialBlurImplement& to) const override;
 };
 
 class RadialBlur final : public EffectAsset<RadialBlurImplement> {
@@ -99,8 +96,6 @@ class RadialBlur final : public EffectAsset<RadialBlurImplement> {
   CORVANE_PARAMETER(Vector2StateParameter, CenterInScreen, {0.5f, 0.5f}, false)
   CORVANE_PARAMETER(MinimumFloatStateParameter, Intensity, 1, 0, false)
   CORVANE_PARAMETER(TextureCurveStateParameter, IntensityCurve, RisingKeys(), 0, false, {0, 1}, false)
-
- private:
   void CopySettings(RadialBlurImplement& to) const override;
 };
 

@@ -44,13 +44,6 @@ const rt::PropertyId kReinhard("REINHARD"), kNeutral("NEUTRAL"), kAces("ACES"), 
 
 }  // namespace
 
-void ColorToneValues::Limit() {
-  for (float* value : {&m_Exposure, &m_Contrast, &m_Saturation, &m_HueShift, &m_Temperature, &m_Tint, &m_Balance,
-                       &m_RedChannelR, &m_RedChannelG, &m_RedChannelB, &m_GreenChannelR, &m_GreenChannelG,
-                       &m_GreenChannelB, &m_BlueChannelR, &m_BlueChannelG, &m_BlueChannelB})
-    *value = Data::Limited(*value, -1, 1);
-}
-
 ColorToneProcessing::ColorToneProcessing() {
   const ColorTone::ColorCurves fresh;
   m_LuminanceCurve = fresh.luminance.GetDefault();
@@ -65,37 +58,29 @@ void ColorTone::ColorCurves::Dispose() {
   for (auto* curve : {&luminance, &red, &green, &blue, &hue, &saturation}) curve->Dispose();
 }
 
+// Copies the settings for which the asset and the component have the same names.
+template <class Owner>
+static void CopyCommon(const Owner& from, ColorToneImplement& to) {
+#define TONE_COPY(Name) to.Set##Name(from.Get##Name());
+  RT_EACH(TONE_COPY, Quality, Exposure, Contrast, Saturation, HueShift, ColorFilter, Temperature, Tint, RedChannelR,
+          RedChannelG, RedChannelB, GreenChannelR, GreenChannelG, GreenChannelB, BlueChannelR, BlueChannelG,
+          BlueChannelB, LuminanceCurve, RedCurve, GreenCurve, BlueCurve, HueCurve, SatCurve, Lift, Gamma, Gain)
+}
+
 void ColorTone::CopySettings(ColorToneImplement& to) const {
-  to.SetQuality(GetQuality());
+  CopyCommon(*this, to);
   to.SetTone(ColorToneImplement::ToneType(GetTone()));
-  to.SetExposure(GetExposure());
-  to.SetContrast(GetContrast());
-  to.SetSaturation(GetSaturation());
-  to.SetHueShift(GetHueShift());
-  to.SetColorFilter(GetColorFilter());
-  to.SetTemperature(GetTemperature());
-  to.SetTint(GetTint());
   to.SetShadow(GetSplitShadow());
   to.SetHighLight(GetSplitHighLight());
   to.SetBalance(GetSplitBalance());
-  to.SetRedChannelR(GetRedChannelR());
-  to.SetRedChannelG(GetRedChannelG());
-  to.SetRedChannelB(GetRedChannelB());
-  to.SetGreenChannelR(GetGreenChannelR());
-  to.SetGreenChannelG(GetGreenChannelG());
-  to.SetGreenChannelB(GetGreenChannelB());
-  to.SetBlueChannelR(GetBlueChannelR());
-  to.SetBlueChannelG(GetBlueChannelG());
-  to.SetBlueChannelB(GetBlueChannelB());
-  to.SetLuminanceCurve(GetLuminanceCurve());
-  to.SetRedCurve(GetRedCurve());
-  to.SetGreenCurve(GetGreenCurve());
-  to.SetBlueCurve(GetBlueCurve());
-  to.SetHueCurve(GetHueCurve());
-  to.SetSatCurve(GetSatCurve());
-  to.SetLift(GetLift());
-  to.SetGamma(GetGamma());
-  to.SetGain(GetGain());
+}
+
+void ColorToneProcessing::CopySettings(ColorToneImplement& to) const {
+  CopyCommon(*this, to);
+  to.SetTone(GetTone());
+  to.SetShadow(GetShadow());
+  to.SetHighLight(GetHighLight());
+  to.SetBalance(GetBalance());
 }
 
 void ColorToneImplement::SetGrading(Graphics& graphics) const {

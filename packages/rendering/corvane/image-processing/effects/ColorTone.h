@@ -14,26 +14,25 @@ struct ColorToneValues {
 
   CORVANE_VALUE(LUTQuality, Quality, LUTQuality::Middle)
   CORVANE_VALUE(ToneType, Tone, ToneType::None)
-  // Every single number runs from -1 to 1.
-  CORVANE_VALUE(float, Exposure, 0)
-  CORVANE_VALUE(float, Contrast, 0)
-  CORVANE_VALUE(float, Saturation, 0)
-  CORVANE_VALUE(float, HueShift, 0)
+  CORVANE_LIMITED(float, Exposure, 0, -1, 1)
+  CORVANE_LIMITED(float, Contrast, 0, -1, 1)
+  CORVANE_LIMITED(float, Saturation, 0, -1, 1)
+  CORVANE_LIMITED(float, HueShift, 0, -1, 1)
   CORVANE_VALUE(rt::Color, ColorFilter, 1, 1, 1, 1)
-  CORVANE_VALUE(float, Temperature, 0)
-  CORVANE_VALUE(float, Tint, 0)
+  CORVANE_LIMITED(float, Temperature, 0, -1, 1)
+  CORVANE_LIMITED(float, Tint, 0, -1, 1)
   CORVANE_VALUE(rt::Color, Shadow, 0.5f, 0.5f, 0.5f, 1)
   CORVANE_VALUE(rt::Color, HighLight, 0.5f, 0.5f, 0.5f, 1)
-  CORVANE_VALUE(float, Balance, 0)
-  CORVANE_VALUE(float, RedChannelR, 1)
-  CORVANE_VALUE(float, RedChannelG, 0)
-  CORVANE_VALUE(float, RedChannelB, 0)
-  CORVANE_VALUE(float, GreenChannelR, 0)
-  CORVANE_VALUE(float, GreenChannelG, 1)
-  CORVANE_VALUE(float, GreenChannelB, 0)
-  CORVANE_VALUE(float, BlueChannelR, 0)
-  CORVANE_VALUE(float, BlueChannelG, 0)
-  CORVANE_VALUE(float, BlueChannelB, 1)
+  CORVANE_LIMITED(float, Balance, 0, -1, 1)
+  CORVANE_LIMITED(float, RedChannelR, 1, -1, 1)
+  CORVANE_LIMITED(float, RedChannelG, 0, -1, 1)
+  CORVANE_LIMITED(float, RedChannelB, 0, -1, 1)
+  CORVANE_LIMITED(float, GreenChannelR, 0, -1, 1)
+  CORVANE_LIMITED(float, GreenChannelG, 1, -1, 1)
+  CORVANE_LIMITED(float, GreenChannelB, 0, -1, 1)
+  CORVANE_LIMITED(float, BlueChannelR, 0, -1, 1)
+  CORVANE_LIMITED(float, BlueChannelG, 0, -1, 1)
+  CORVANE_LIMITED(float, BlueChannelB, 1, -1, 1)
   // The curves apply only when all six are there. The last two are read at a colour's hue, and 0.5 changes nothing.
   CORVANE_VALUE(Curve, LuminanceCurve)
   CORVANE_VALUE(Curve, RedCurve)
@@ -44,7 +43,6 @@ struct ColorToneValues {
   CORVANE_VALUE(rt::Vector4, Lift, 1, 1, 1, 0)
   CORVANE_VALUE(rt::Vector4, Gamma, 1, 1, 1, 0)
   CORVANE_VALUE(rt::Vector4, Gain, 1, 1, 1, 0)
-  void Limit();
 };
 
 class ColorToneImplement final : public EffectImplement, public ColorToneValues {
@@ -63,6 +61,7 @@ class ColorToneImplement final : public EffectImplement, public ColorToneValues 
 class ColorToneProcessing final : public EffectComponent<ColorToneImplement, ColorToneValues> {
   RT_OBJECT(ColorToneProcessing)
   ColorToneProcessing();
+  void CopySettings(ColorToneImplement& to) const override;
 };
 
 // Declares GetName and SetName for a parameter of a group.
@@ -154,12 +153,12 @@ class ColorTone final : public EffectAsset<ColorToneImplement> {
   const auto& GetBlueCurve() const { return m_ColorCurves.blue.GetValue(m_ColorCurves.GetState()); }
   const auto& GetHueCurve() const { return m_ColorCurves.hue.GetValue(m_ColorCurves.GetState()); }
   const auto& GetSatCurve() const { return m_ColorCurves.saturation.GetValue(m_ColorCurves.GetState()); }
+  void CopySettings(ColorToneImplement& to) const override;
 
  private:
   static Data::ClampedFloatStateParameter Signed(float value) { return {value, -1, 1, false}; }
   static Data::TextureCurveStateParameter Rising() { return {RisingKeys(), 0, false, {0, 1}, false}; }
   static Data::TextureCurveStateParameter Flat() { return {{{0, 0.5f}, {1, 0.5f}}, 0, true, {0, 1}, false}; }
-  void CopySettings(ColorToneImplement& to) const override;
   void OnDestroyed() override { m_ColorCurves.Dispose(); }
 };
 

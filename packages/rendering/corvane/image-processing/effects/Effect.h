@@ -4,20 +4,22 @@
 
 // What the library's effects are made of. The vignette, for example, is
 //
-//   VignetteValues       its settings as plain fields, and their limits
+//   VignetteValues       its settings as plain fields with their limits
 //   VignetteImplement    those values, and the draws
 //   VignetteProcessing   those values as a component
 //   Vignette             the same settings as state parameters of an asset
 namespace Corvane::Rendering {
 
-// Declares the field m_Name with its default, GetName, and SetName, which keeps to the limits.
+// Declares the field m_Name with its default, GetName and SetName.
 #define CORVANE_VALUE(Type, Name, ...)               \
   Type m_##Name{__VA_ARGS__};                        \
   const Type& Get##Name() const { return m_##Name; } \
-  void Set##Name(const Type& value) {                \
-    m_##Name = value;                                \
-    Limit();                                         \
-  }
+  void Set##Name(const Type& value) { m_##Name = value; }
+// The same for a number that SetName keeps to a minimum, and to a maximum if there is one.
+#define CORVANE_LIMITED(Type, Name, value, ...) \
+  Type m_##Name = value;                        \
+  Type Get##Name() const { return m_##Name; }   \
+  void Set##Name(Type number) { m_##Name = Data::Limited(number, __VA_ARGS__); }
 // Declares the state parameter m_Name with its constructor's arguments, and GetName and SetName for its value.
 #define CORVANE_PARAMETER(Class, Name, ...)                     \
   Data::Class m_##Name{__VA_ARGS__};                            \
@@ -87,6 +89,8 @@ class EffectOwner : public Base {
  public:
   const rt::Ref<rt::Shader>& GetCoreShader() const { return m_CoreShader; }
   void SetCoreShader(const rt::Ref<rt::Shader>& shader) { m_CoreShader = shader; }
+  // Goes through the setters, as authored fields have passed none.
+  virtual void CopySettings(Implement& to) const = 0;
 
  protected:
   void OnEnabled() override {
@@ -98,7 +102,6 @@ class EffectOwner : public Base {
     m_Implement.SetCoreShader(m_CoreShader);
   }
   ::Ruvik::IImageProcessing& GetImplement() final { return m_Implement; }
-  virtual void CopySettings(Implement& to) const {}
 
   rt::Ref<rt::Shader> m_CoreShader;
 
@@ -110,16 +113,17 @@ template <class Implement>
 using EffectAsset = EffectOwner<ImageProcessor, Implement>;
 
 template <class Implement, class Values>
-class EffectComponent : public EffectOwner<ImageProcessing, Implement>, public Values {
-  void CopySettings(Implement& to) const final {
-    static_cast<Values&>(to) = *this;
-    to.Limit();  // authored fields have passed no setter
-  }
-};
+class EffectComponent : public EffectOwner<ImageProcessing, Implement>, public Values {};
 
-// Describes an effect's asset and its component, whose settings have the same names.
-#define CORVANE_EFFECT(Name, ...)                                                              \
-  RT_CLASS(Name, RT_BASES(ImageProcessor), RT_FIELD(m_CoreShader) __VA_OPT__(, ) __VA_ARGS__); \
-  RT_CLASS(Name##Processing, RT_BASES(ImageProcessing), RT_FIELD(m_CoreShader) __VA_OPT__(, ) __VA_ARGS__)
+// Describes an effect's asset and its component, whose settings have the given names, and defines their CopySettings.
+#define CORVANE_EFFECT(Name, ...)                                    \
+  CORVANE_OWNER(Name, ImageProcessor, Name##Implement, __VA_ARGS__); \
+  CORVANE_OWNER(Name##Processing, ImageProcessing, Name##Implement, __VA_ARGS__)
+// The same for one of the two.
+#define CORVANE_OWNER(Name, Base, Implement, ...)                                              \
+  RT_CLASS(Name, RT_BASES(Base), RT_FIELD(m_CoreShader), RT_EACH(CORVANE_FIELD, __VA_ARGS__)); \
+  void Name::CopySettings(Implement& to) const { RT_EACH(CORVANE_COPY, __VA_ARGS__) }
+#define CORVANE_COPY(Name) to.Set##Name(Get##Name());
+#define CORVANE_FIELD(Name) RT_FIELD(m_##Name),
 
 }  // namespace Corvane::Rendering

@@ -4,21 +4,17 @@
 
 namespace Corvane::Rendering {
 
-RT_CLASS(DepthOfField, RT_BASES(ImageProcessor), RT_FIELD(m_CoreShader), RT_FIELD(m_FocusDistance),
-         RT_FIELD(m_FocusRange), RT_FIELD(m_SmoothnessRange), RT_FIELD(m_MaxRadius), RT_FIELD(m_Iterations),
-         RT_FIELD(m_ClipedValues));
-RT_CLASS(DepthOfFieldProcessing, RT_BASES(ImageProcessing), RT_FIELD(m_CoreShader), RT_FIELD(m_FocusDistance),
-         RT_FIELD(m_FocusRange), RT_FIELD(m_SmoothnessRange), RT_FIELD(m_MaxRadius), RT_FIELD(m_Iterations),
-         RT_FIELD(m_ClipedValue));
-RT_CLASS(Vignette, RT_BASES(ImageProcessor), RT_FIELD(m_CoreShader), RT_FIELD(m_Color), RT_FIELD(m_Center),
-         RT_FIELD(m_Intensity), RT_FIELD(m_Smoothness), RT_FIELD(m_Rounded));
-RT_CLASS(VignetteProcessing, RT_BASES(ImageProcessing), RT_FIELD(m_CoreShader), RT_FIELD(m_BaseColor),
-         RT_FIELD(m_Center), RT_FIELD(m_Intensity), RT_FIELD(m_Smoothness), RT_FIELD(m_Rounded));
-CORVANE_EFFECT(ChromaticAberration, RT_FIELD(m_Intensity), RT_FIELD(m_Red), RT_FIELD(m_Green), RT_FIELD(m_Blue));
+CORVANE_OWNER(DepthOfField, ImageProcessor, DepthOfFieldImplement, FocusDistance, FocusRange, SmoothnessRange,
+              MaxRadius, Iterations, ClipedValues);
+CORVANE_OWNER(DepthOfFieldProcessing, ImageProcessing, DepthOfFieldImplement, FocusDistance, FocusRange,
+              SmoothnessRange, MaxRadius, Iterations, ClipedValue);
+CORVANE_OWNER(Vignette, ImageProcessor, VignetteImplement, Color, Center, Intensity, Smoothness, Rounded);
+CORVANE_OWNER(VignetteProcessing, ImageProcessing, VignetteImplement, BaseColor, Center, Intensity, Smoothness,
+              Rounded);
+CORVANE_EFFECT(ChromaticAberration, Intensity, Red, Green, Blue);
 
 namespace {
 
-using Data::Limited;
 const rt::PropertyId kDofTexture("_DOFTexture"), kCocTexture("_CoCTexture"), kCocParams("_CoCParams"),
     kBlurParams("_BlurParams"), kDofTemp1("_DOFTemp1"), kDofTemp2("_DOFTemp2");
 const rt::PropertyId kInput("_Input"), kVignetteParams0("_VignetteParams0"), kVignetteParams1("_VignetteParams1");
@@ -26,24 +22,6 @@ const rt::PropertyId kAberrationParams0("_ChromaticAberrationParams0"),
     kAberrationParams1("_ChromaticAberrationParams1");
 
 }  // namespace
-
-void DepthOfFieldValues::Limit() {
-  m_FocusDistance = Limited(m_FocusDistance, 0.1f);
-  m_FocusRange = Limited(m_FocusRange, 0.001f);
-  m_SmoothnessRange = Limited(m_SmoothnessRange, 0.001f);
-  m_MaxRadius = Limited(m_MaxRadius, 0.5f, 1.5f);
-  m_Iterations = Limited(m_Iterations, 1, 4);
-  m_ClipedValue = Limited(m_ClipedValue, 0, 1);
-}
-
-void DepthOfField::CopySettings(DepthOfFieldImplement& to) const {
-  to.SetFocusDistance(GetFocusDistance());
-  to.SetFocusRange(GetFocusRange());
-  to.SetSmoothnessRange(GetSmoothnessRange());
-  to.SetMaxRadius(GetMaxRadius());
-  to.SetIterations(GetIterations());
-  to.SetClipedValue(GetClipedValues());
-}
 
 bool DepthOfFieldImplement::Utils::IsSupported() { return rt::GraphicsCapabilities::Get().drawsIntoR8; }
 
@@ -78,19 +56,6 @@ void DepthOfFieldImplement::Execute(Graphics& graphics, const rt::TargetId& sour
   for (rt::PropertyId id : {kDofTemp1, kDofTemp2, kCocTexture}) graphics.ReleaseTemporaryRT(id);
 }
 
-void VignetteValues::Limit() {
-  m_Intensity = Limited(m_Intensity, 0, 1);
-  m_Smoothness = Limited(m_Smoothness, 0, 1);
-}
-
-void Vignette::CopySettings(VignetteImplement& to) const {
-  to.SetBaseColor(GetColor());
-  to.SetCenter(GetCenter());
-  to.SetIntensity(GetIntensity());
-  to.SetSmoothness(GetSmoothness());
-  to.SetRounded(GetRounded());
-}
-
 void VignetteImplement::Execute(Graphics& graphics, const rt::TargetId& source, const rt::TargetId& destination,
                                 rt::RenderTextureDescriptor descriptor) {
   const EffectRecorder recorder(graphics, m_CoreMaterial, "Vignette");
@@ -99,13 +64,6 @@ void VignetteImplement::Execute(Graphics& graphics, const rt::TargetId& source, 
   graphics.SetGlobalVector(kVignetteParams0, {m_BaseColor.r, m_BaseColor.g, m_BaseColor.b, 3 * m_Intensity});
   graphics.SetGlobalVector(kVignetteParams1, {m_Center.x, m_Center.y, aspect, 5 * m_Smoothness});
   recorder.Draw(destination, descriptor);
-}
-
-void ChromaticAberration::CopySettings(ChromaticAberrationImplement& to) const {
-  to.SetIntensity(GetIntensity());
-  to.SetRed(GetRed());
-  to.SetGreen(GetGreen());
-  to.SetBlue(GetBlue());
 }
 
 void ChromaticAberrationImplement::Execute(Graphics& graphics, const rt::TargetId& source,

@@ -5,13 +5,12 @@
 namespace Corvane::Rendering {
 
 struct DepthOfFieldValues {
-  CORVANE_VALUE(float, FocusDistance, 10)
-  CORVANE_VALUE(float, FocusRange, 5)        // the depth of the sharp zone, which has the focus in its middle
-  CORVANE_VALUE(float, SmoothnessRange, 20)  // the distance from that zone at which the confusion reaches 1
-  CORVANE_VALUE(float, MaxRadius, 1)
-  CORVANE_VALUE(int, Iterations, 1)
-  CORVANE_VALUE(float, ClipedValue, 0.5f)  // the confusion from which the blurred picture alone is seen
-  void Limit();
+  CORVANE_LIMITED(float, FocusDistance, 10, 0.1f)
+  CORVANE_LIMITED(float, FocusRange, 5, 0.001f)        // the depth of the sharp zone, which has the focus in its middle
+  CORVANE_LIMITED(float, SmoothnessRange, 20, 0.001f)  // the distance from that zone at which the confusion reaches 1
+  CORVANE_LIMITED(float, MaxRadius, 1, 0.5f, 1.5f)
+  CORVANE_LIMITED(int, Iterations, 1, 1, 4)
+  CORVANE_LIMITED(float, ClipedValue, 0.5f, 0, 1)  // the confusion from which the blurred picture alone is seen
 };
 
 // Blends the picture with a blurred copy of half the size, by the distance from the focus.
@@ -25,6 +24,7 @@ class DepthOfFieldImplement final : public EffectImplement, public DepthOfFieldV
   DepthOfFieldImplement()
       : EffectImplement(
             {PRIORITYS::DEPTH_OF_FIELD, "Hidden/Corvane/Depth Of Field", "depth of field shader asset is missing."}) {}
+  void SetClipedValues(float value) { SetClipedValue(value); }  // the asset's name for it
   bool Initialize(Graphics& graphics) override;
   void Execute(Graphics& graphics, const rt::TargetId& source, const rt::TargetId& destination,
                rt::RenderTextureDescriptor descriptor) override;
@@ -32,6 +32,7 @@ class DepthOfFieldImplement final : public EffectImplement, public DepthOfFieldV
 
 class DepthOfFieldProcessing final : public EffectComponent<DepthOfFieldImplement, DepthOfFieldValues> {
   RT_OBJECT(DepthOfFieldProcessing)
+  void CopySettings(DepthOfFieldImplement& to) const override;
 };
 
 class DepthOfField final : public EffectAsset<DepthOfFieldImplement> {
@@ -42,18 +43,15 @@ class DepthOfField final : public EffectAsset<DepthOfFieldImplement> {
   CORVANE_PARAMETER(ClampedFloatStateParameter, MaxRadius, 1, 0.5f, 1.5f, false)
   CORVANE_PARAMETER(ClampedIntStateParameter, Iterations, 1, 1, 4, false)
   CORVANE_PARAMETER(ClampedFloatStateParameter, ClipedValues, 0.5f, 0, 1, false)
-
- private:
   void CopySettings(DepthOfFieldImplement& to) const override;
 };
 
 struct VignetteValues {
   CORVANE_VALUE(rt::Color, BaseColor, 0, 0, 0, 1)
   CORVANE_VALUE(rt::Vector2, Center, 0.5f, 0.5f)
-  CORVANE_VALUE(float, Intensity, 0)
-  CORVANE_VALUE(float, Smoothness, 0.2f)
+  CORVANE_LIMITED(float, Intensity, 0, 0, 1)
+  CORVANE_LIMITED(float, Smoothness, 0.2f, 0, 1)
   CORVANE_VALUE(bool, Rounded, false)  // a circle, where it would follow the picture's shape
-  void Limit();
 };
 
 // Fades the picture into a colour towards its edges.
@@ -61,6 +59,7 @@ class VignetteImplement final : public EffectImplement, public VignetteValues {
  public:
   VignetteImplement()
       : EffectImplement({PRIORITYS::VIGNETTE, "Hidden/Corvane/Vignette", "vignette shader asset is missing."}) {}
+  void SetColor(const rt::Color& color) { SetBaseColor(color); }  // the asset's name for it
   bool Initialize(Graphics& graphics) override { return m_Intensity > 0 && EffectImplement::Initialize(graphics); }
   void Execute(Graphics& graphics, const rt::TargetId& source, const rt::TargetId& destination,
                rt::RenderTextureDescriptor descriptor) override;
@@ -68,6 +67,7 @@ class VignetteImplement final : public EffectImplement, public VignetteValues {
 
 class VignetteProcessing final : public EffectComponent<VignetteImplement, VignetteValues> {
   RT_OBJECT(VignetteProcessing)
+  void CopySettings(VignetteImplement& to) const override;
 };
 
 class Vignette final : public EffectAsset<VignetteImplement> {
@@ -77,18 +77,15 @@ class Vignette final : public EffectAsset<VignetteImplement> {
   CORVANE_PARAMETER(ClampedFloatStateParameter, Intensity, 0, 0, 1, true)
   CORVANE_PARAMETER(ClampedFloatStateParameter, Smoothness, 0.2f, 0, 1, false)
   CORVANE_PARAMETER(BooleanStateParameter, Rounded, false)
-
- private:
   void CopySettings(VignetteImplement& to) const override;
 };
 
 struct ChromaticAberrationValues {
-  CORVANE_VALUE(float, Intensity, 0)
+  CORVANE_LIMITED(float, Intensity, 0, 0, 1)
   // These say by how many pixels each channel moves at the intensity 1.
   CORVANE_VALUE(rt::Vector2, Red, 5, 5)
   CORVANE_VALUE(rt::Vector2, Green, 0, 0)
   CORVANE_VALUE(rt::Vector2, Blue, -5, -5)
-  void Limit() { m_Intensity = Data::Limited(m_Intensity, 0, 1); }
 };
 
 class ChromaticAberrationImplement final : public EffectImplement, public ChromaticAberrationValues {
@@ -104,6 +101,7 @@ class ChromaticAberrationImplement final : public EffectImplement, public Chroma
 class ChromaticAberrationProcessing final
     : public EffectComponent<ChromaticAberrationImplement, ChromaticAberrationValues> {
   RT_OBJECT(ChromaticAberrationProcessing)
+  void CopySettings(ChromaticAberrationImplement& to) const override;
 };
 
 class ChromaticAberration final : public EffectAsset<ChromaticAberrationImplement> {
@@ -112,8 +110,6 @@ class ChromaticAberration final : public EffectAsset<ChromaticAberrationImplemen
   CORVANE_PARAMETER(Vector2StateParameter, Red, {5, 5}, false)
   CORVANE_PARAMETER(Vector2StateParameter, Green, {0, 0}, false)
   CORVANE_PARAMETER(Vector2StateParameter, Blue, {-5, -5}, false)
-
- private:
   void CopySettings(ChromaticAberrationImplement& to) const override;
 };
 

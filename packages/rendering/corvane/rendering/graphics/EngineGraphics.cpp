@@ -5,7 +5,6 @@
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/tasks/Time.h"
 #include "rendering/corvane/core/GraphicsInfo.h"
-#include "rendering/corvane/rendering/graphics/CommandBufferExtension.h"
 
 bool Corvane::ScriptableRenderContextExtension::WaitForRendererListCompleted(rt::RendererList& list) {
   list.Prepare();
@@ -97,7 +96,6 @@ void EngineGraphics::GetTemporaryRT(rt::PropertyId id, rt::RenderTextureDescript
   ForgetIfBound(id);
   std::erase(m_StateMap, rt::TargetId(id));  // what an earlier camera cleared under this name is gone
 }
-void EngineGraphics::ReleaseTemporaryRT(rt::PropertyId id) { m_Command->ReleaseTemporaryRT(id); }
 
 EngineGraphics::Buffer EngineGraphics::GetTemporaryBuffer(rt::GraphicsBuffer::Target target, int count, int stride) {
   for (size_t i = m_GraphicsBufferPool.size(); i-- > 0;) {
@@ -155,8 +153,6 @@ void EngineGraphics::ForgetIfBound(const rt::TargetId& target) {
   if (m_DepthTarget.target == target || std::ranges::count(m_ColorTargets, target, &Binding::target)) NoteBound({});
 }
 
-void EngineGraphics::SetViewport(rt::Rect viewport) { CommandBufferExtension::SetViewport(*m_Command, viewport); }
-
 void EngineGraphics::ClearRenderTarget(bool clearDepth, bool clearColor, rt::Color background) {
   if (!clearDepth && !clearColor) return;
   m_Command->ClearRenderTarget(clearDepth, clearColor, background);
@@ -176,9 +172,6 @@ void EngineGraphics::SetGlobalConstantBuffer(rt::PropertyId id, const Buffer& bu
 void EngineGraphics::SetGlobalBuffer(rt::PropertyId id, const Buffer& buffer) {
   if (GraphicsInfo::Get().GraphicsLevel > 44) SetGlobal(id, buffer);
 }
-void EngineGraphics::WriteBuffer(const Buffer& buffer, std::span<const std::byte> bytes, size_t byteOffset) {
-  m_Command->SetBufferData(buffer, bytes, byteOffset);
-}
 
 void EngineGraphics::SetShaderKeyword(rt::PropertyId keyword, bool enabled) {
   if (enabled) {
@@ -194,15 +187,6 @@ void EngineGraphics::ClearShaderKeywords() {
   m_ShaderKeywords.Clear();
 }
 
-void EngineGraphics::DrawFullScreen(const rt::Ref<rt::Material>& material, int pass) {
-  CommandBufferExtension::DrawFullScreen(*m_Command, material, pass, IsBackBuffer(), IsReversed());
-}
-void EngineGraphics::DrawScreen(rt::Rect rect, const rt::Ref<rt::Material>& material, int pass) {
-  CommandBufferExtension::DrawScreen(*m_Command, rect, material, pass, IsBackBuffer(), IsReversed());
-}
-void EngineGraphics::DrawCube(const rt::Matrix4x4& localToWorld, const rt::Ref<rt::Material>& material, int pass) {
-  CommandBufferExtension::DrawCube(*m_Command, localToWorld, material, pass);
-}
 void EngineGraphics::DrawMesh(const rt::Ref<rt::Mesh>& mesh, const rt::Matrix4x4& matrix,
                               const rt::Ref<rt::Material>& material, int pass) {
   for (int i = 0; i < mesh->GetSubMeshCount(); ++i) m_Command->DrawMesh(mesh, matrix, material, i, pass);
@@ -212,11 +196,6 @@ void EngineGraphics::DrawMeshInstanced(const rt::Ref<rt::Mesh>& mesh, int subMes
                                        std::span<const rt::Matrix4x4> matrices, int count) {
   if (count < 0 || count > std::ssize(matrices)) throw rt::ArgumentOutOfRangeException("count");
   m_Command->DrawMeshInstanced(mesh, subMesh, material, pass, matrices.first(count));
-}
-void EngineGraphics::DrawProcedural(const Buffer& indices, const rt::Matrix4x4& matrix,
-                                    const rt::Ref<rt::Material>& material, int pass, int vertexCount, int instanceCount,
-                                    rt::Topology topology) {
-  m_Command->DrawProcedural(indices, matrix, material, pass, topology, vertexCount, instanceCount);
 }
 
 void EngineGraphics::DrawRenderer(const rt::Ref<rt::Renderer>& renderer, const rt::Ref<rt::Material>& material,
@@ -251,20 +230,6 @@ void EngineGraphics::DrawLensFlare(const rt::TargetId& source, const rt::RenderT
   if (!m_CurrentCamera || !m_CurrentCamera->GetIsSupportsLensFlare()) return;
   m_CurrentCamera->DrawLensFlare(*m_Command, source, descriptor);
   NoteBound(source);
-}
-
-void EngineGraphics::SetComputeVectorParam(const Compute& shader, rt::PropertyId id, rt::Vector4 value) {
-  m_Command->SetComputeParam(shader, id, value);
-}
-void EngineGraphics::SetComputeBufferParam(const Compute& shader, int kernel, rt::PropertyId id, const Buffer& buffer) {
-  m_Command->SetComputeParam(shader, kernel, id, buffer);
-}
-void EngineGraphics::SetComputeTextureParam(const Compute& shader, int kernel, rt::PropertyId id,
-                                            const rt::TargetId& target) {
-  m_Command->SetComputeParam(shader, kernel, id, rt::TextureValue{target});
-}
-void EngineGraphics::DispatchCompute(const Compute& shader, int kernel, int x, int y, int z) {
-  m_Command->DispatchCompute(shader, kernel, x, y, z);
 }
 
 void EngineGraphics::Cull(const rt::CullingParameters& parameters, rt::CullingResults& results) {

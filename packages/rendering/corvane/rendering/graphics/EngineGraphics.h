@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/render/RenderContext.h"
 #include "rendering/corvane/rendering/BuiltinRenderTexture.h"
+#include "rendering/corvane/rendering/graphics/CommandBufferExtension.h"
 #include "rendering/corvane/rendering/graphics/EngineCamera.h"
 
 namespace Corvane::ScriptableRenderContextExtension {
@@ -55,7 +56,7 @@ class EngineGraphics final {
   // The filter takes the place of the descriptor's. Shaders see the target under the same name.
   void GetTemporaryRT(rt::PropertyId id, rt::RenderTextureDescriptor descriptor,
                       rt::FilterMode filter = rt::FilterMode::Point);
-  void ReleaseTemporaryRT(rt::PropertyId id);
+  void ReleaseTemporaryRT(rt::PropertyId id) { m_Command->ReleaseTemporaryRT(id); }
   void GenerateMips(const rt::TargetId& target) { m_Command->GenerateMips(target); }
   // Lends a buffer with unknown content. One that was given back is freed after four frames without use.
   Buffer GetTemporaryBuffer(rt::GraphicsBuffer::Target target, int count, int stride);
@@ -80,7 +81,7 @@ class EngineGraphics final {
   void SetDepthRenderTarget(const rt::TargetId& target, rt::LoadAction load, rt::StoreAction store) {
     SetRenderTarget(target, rt::LoadAction::DontCare, rt::StoreAction::DontCare, load, store);
   }
-  void SetViewport(rt::Rect viewport);
+  void SetViewport(rt::Rect viewport) { CommandBufferExtension::SetViewport(*m_Command, viewport); }
   void ClearRenderTarget(bool clearDepth, bool clearColor, rt::Color background);
   // Tells whether the target was bound during a clear since the last Submit.
   bool IsInitialized(const rt::TargetId& target) const;
@@ -109,7 +110,7 @@ class EngineGraphics final {
     if (sourceIndex < 0 || destinationIndex < 0 || count < 0 || size_t(sourceIndex) + count > std::size(data))
       throw rt::ArgumentOutOfRangeException("count");
     const std::span elements(std::data(data) + sourceIndex, count);
-    WriteBuffer(buffer, std::as_bytes(elements), destinationIndex * sizeof(elements[0]));
+    m_Command->SetBufferData(buffer, std::as_bytes(elements), destinationIndex * sizeof(elements[0]));
   }
   template <class Array>
   void SetBufferData(const Buffer& buffer, const Array& data, int count) {
@@ -119,16 +120,24 @@ class EngineGraphics final {
   void SetShaderKeyword(rt::PropertyId keyword, bool enabled);
   void ClearShaderKeywords();
 
-  void DrawFullScreen(const rt::Ref<rt::Material>& material, int pass);
-  void DrawScreen(rt::Rect rect, const rt::Ref<rt::Material>& material, int pass);
-  void DrawCube(const rt::Matrix4x4& localToWorld, const rt::Ref<rt::Material>& material, int pass);
+  void DrawFullScreen(const rt::Ref<rt::Material>& material, int pass) {
+    CommandBufferExtension::DrawFullScreen(*m_Command, material, pass, IsBackBuffer(), IsReversed());
+  }
+  void DrawScreen(rt::Rect rect, const rt::Ref<rt::Material>& material, int pass) {
+    CommandBufferExtension::DrawScreen(*m_Command, rect, material, pass, IsBackBuffer(), IsReversed());
+  }
+  void DrawCube(const rt::Matrix4x4& localToWorld, const rt::Ref<rt::Material>& material, int pass) {
+    CommandBufferExtension::DrawCube(*m_Command, localToWorld, material, pass);
+  }
   // Draws every sub-mesh.
   void DrawMesh(const rt::Ref<rt::Mesh>& mesh, const rt::Matrix4x4& matrix, const rt::Ref<rt::Material>& material,
                 int pass = rt::CommandBuffer::kAllPasses);
   void DrawMeshInstanced(const rt::Ref<rt::Mesh>& mesh, int subMesh, const rt::Ref<rt::Material>& material, int pass,
                          std::span<const rt::Matrix4x4> matrices, int count);
   void DrawProcedural(const Buffer& indices, const rt::Matrix4x4& matrix, const rt::Ref<rt::Material>& material,
-                      int pass, int vertexCount, int instanceCount, rt::Topology topology);
+                      int pass, int vertexCount, int instanceCount, rt::Topology topology) {
+    m_Command->DrawProcedural(indices, matrix, material, pass, topology, vertexCount, instanceCount);
+  }
   void DrawRenderer(const rt::Ref<rt::Renderer>& renderer) {
     DrawRenderer(renderer, renderer->GetSharedMaterial(), 0, 0);
   }
@@ -144,10 +153,18 @@ class EngineGraphics final {
   // The source stays bound.
   void DrawLensFlare(const rt::TargetId& source, const rt::RenderTextureDescriptor& descriptor);
 
-  void SetComputeVectorParam(const Compute& shader, rt::PropertyId id, rt::Vector4 value);
-  void SetComputeBufferParam(const Compute& shader, int kernel, rt::PropertyId id, const Buffer& buffer);
-  void SetComputeTextureParam(const Compute& shader, int kernel, rt::PropertyId id, const rt::TargetId& target);
-  void DispatchCompute(const Compute& shader, int kernel, int x, int y, int z);
+  void SetComputeVectorParam(const Compute& shader, rt::PropertyId id, rt::Vector4 value) {
+    m_Command->SetComputeParam(shader, id, value);
+  }
+  void SetComputeBufferParam(const Compute& shader, int kernel, rt::PropertyId id, const Buffer& buffer) {
+    m_Command->SetComputeParam(shader, kernel, id, buffer);
+  }
+  void SetComputeTextureParam(const Compute& shader, int kernel, rt::PropertyId id, const rt::TargetId& target) {
+    m_Command->SetComputeParam(shader, kernel, id, rt::TextureValue{target});
+  }
+  void DispatchCompute(const Compute& shader, int kernel, int x, int y, int z) {
+    m_Command->DispatchCompute(shader, kernel, x, y, z);
+  }
 
   // The results are filled anew, in the memory that they have.
   void Cull(const rt::CullingParameters& parameters, rt::CullingResults& results);
@@ -206,7 +223,6 @@ class EngineGraphics final {
     Invertible cameraProjection, view, projection, viewProjection, previousViewProjection, noJitterViewProjection;
   };
 
-  void WriteBuffer(const Buffer& buffer, std::span<const std::byte> bytes, size_t byteOffset);
   void Bind(std::span<const rt::command::TargetBinding> colors, const rt::command::TargetBinding& depth);
   // Notes that something else has bound this target, or none, as colour and depth.
   void NoteBound(const rt::TargetId& target);

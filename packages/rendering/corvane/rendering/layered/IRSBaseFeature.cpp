@@ -8,7 +8,6 @@
 
 namespace Corvane::Rendering {
 
-RT_CLASS(IRSRenderPass, RT_BASES(CorvaneBaseRenderPass));
 RT_CLASS(IRSBaseFeature, RT_BASES(CorvaneRenderFeature), RT_FIELD(m_CoreShader));
 
 namespace {
@@ -43,90 +42,107 @@ bool CanBeDrawn(const rt::Ref<IRSBaseRenderer>& layer) {
 
 }  // namespace
 
-void IRSRenderPass::ClearRenders() {
-  m_Renderers.clear();
-  m_ActivedRenderers.clear();
-}
+// Draws the layered renderers of one event, one after the other.
+class IRSRenderPass : public CorvaneBaseRenderPass {
+  RT_OBJECT(IRSRenderPass)
+  explicit IRSRenderPass(CorvanePassEvent event) : CorvaneBaseRenderPass(event) { SetProfilerTag("IRS"); }
 
-bool IRSRenderPass::OnInitialized(CorvaneRenderContext& context) {
-  if (!m_Core) return false;
-  m_ActivedRenderers = m_Renderers;
-  const uint32_t mask = context.GetCurrentCamera()->GetCullingMask();
-  std::erase_if(m_ActivedRenderers, [&](auto& layer) { return !layer || !(layer->GetLayer() & mask); });
-  if (m_ActivedRenderers.empty()) return false;
-  if (context.GetColorTarget() == BuiltinRenderTexture::CameraTarget()) {
-    rt::Log("irs renderer needs readable buffer from camera");
-    return false;
+  // Adds one for this frame.
+  void Render(const rt::Ref<IRSBaseRenderer>& renderer) { m_Renderers.push_back(renderer); }
+  int GetRendererCount() const { return int(m_Renderers.size()); }
+  void ClearRenders() {
+    m_Renderers.clear();
+    m_ActivedRenderers.clear();
   }
-  UseCameraTargets(context);
-  return true;
-}
+  const rt::Ref<rt::Material>& GetCore() const { return m_Core; }
+  void SetCore(const rt::Ref<rt::Material>& material) { m_Core = material; }
 
-void IRSRenderPass::OnExecute(CorvaneRenderContext& context) {
-  EngineGraphics& graphics = context.GetGraphics();
-  rt::RenderTextureDescriptor whole = context.GetColorDescriptor();
-  // A layer is transparent around its object, also where the camera's own format has no alpha.
-  if (whole.color == GraphicsInfo::Get().HDRFormatNoAlpha) whole.color = GraphicsInfo::Get().HDRFormat;
-  const rt::Matrix4x4 clipMatrix = graphics.GetCameraProjectionMatrix() * graphics.GetViewMatrix();
-  graphics.GetTemporaryRT(ID_GLOBAL_TEXTURE, whole, rt::FilterMode::Bilinear);
-  graphics.GetTemporaryRT(ID_GLOBAL_DEPTH, context.GetDepthDescriptor());
-  for (const rt::Ref<IRSBaseRenderer>& layer : m_ActivedRenderers) {
-    if (!CanBeDrawn(layer)) continue;
-    rt::Rect area;
-    rt::Guarded([&] { area = GetArea(layer->GetClipBounds(clipMatrix), whole.width, whole.height); }, layer.Get());
-    if (!(area.width >= 2 && area.height >= 2)) continue;
-    const rt::RenderTextureDescriptor local{.width = int(area.width), .height = int(area.height), .color = whole.color};
-    rt::PropertyId picture = ID_LOCAL_TEXTURE;
-    InSample(graphics, TAG_RENDERING, [&] { DrawAlone(context, *layer); });
-    InSample(graphics, TAG_CLIP, [&] { Clip(context, area, local); });
-    InSample(graphics, TAG_POST, [&] {
-      graphics.GetTemporaryRT(ID_POST_TEXTURE, local, rt::FilterMode::Bilinear);
-      if (layer->OnPostProcessing(graphics, ID_LOCAL_TEXTURE, ID_POST_TEXTURE, local)) picture = ID_POST_TEXTURE;
-    });
-    InSample(graphics, TAG_COMBINE, [&] { Combine(context, *layer, area, picture); });
-    graphics.ReleaseTemporaryRT(ID_POST_TEXTURE);
-    graphics.ReleaseTemporaryRT(ID_LOCAL_TEXTURE);
+ protected:
+  bool OnInitialized(CorvaneRenderContext& context) override {
+    if (!m_Core) return false;
+    m_ActivedRenderers = m_Renderers;
+    const uint32_t mask = context.GetCurrentCamera()->GetCullingMask();
+    std::erase_if(m_ActivedRenderers, [&](auto& layer) { return !layer || !(layer->GetLayer() & mask); });
+    if (m_ActivedRenderers.empty()) return false;
+    if (context.GetColorTarget() == BuiltinRenderTexture::CameraTarget()) {
+      rt::Log("irs renderer needs readable buffer from camera");
+      return false;
+    }
+    UseCameraTargets(context);
+    return true;
   }
-  graphics.ReleaseTemporaryRT(ID_GLOBAL_TEXTURE);
-  graphics.ReleaseTemporaryRT(ID_GLOBAL_DEPTH);
-}
 
-void IRSRenderPass::DrawAlone(CorvaneRenderContext& context, IRSBaseRenderer& layer) {
-  EngineGraphics& graphics = context.GetGraphics();
-  graphics.SetDepthRenderTarget(ID_GLOBAL_DEPTH, Load::DontCare, Store::Store);
-  graphics.SetViewport(RenderTextureDescriptorExtension::GetViewport(context.GetColorDescriptor()));
-  graphics.ClearRenderTarget(true, false, {});
-  graphics.SetGlobalTexture(ID_SOURCE_TEXTURE, context.GetDepthTarget(), rt::TextureElement::Depth);
-  graphics.DrawFullScreen(m_Core, kCopyDepthPass);
-  graphics.SetRenderTarget(ID_GLOBAL_TEXTURE, Load::DontCare, Store::Store, ID_GLOBAL_DEPTH, Load::Load,
-                           Store::DontCare);
-  graphics.UploadCameraProperties();
-  graphics.ClearRenderTarget(false, true, {});
-  rt::RecordLights(graphics.GetCommand(), rt::FindLights(context.GetCullingInfo(), *layer.GetRenderer()));
-  graphics.DrawRenderer(layer.GetRenderer());
-}
+  void OnExecute(CorvaneRenderContext& context) override {
+    EngineGraphics& graphics = context.GetGraphics();
+    rt::RenderTextureDescriptor whole = context.GetColorDescriptor();
+    // A layer is transparent around its object, also where the camera's own format has no alpha.
+    if (whole.color == GraphicsInfo::Get().HDRFormatNoAlpha) whole.color = GraphicsInfo::Get().HDRFormat;
+    const rt::Matrix4x4 clipMatrix = graphics.GetCameraProjectionMatrix() * graphics.GetViewMatrix();
+    graphics.GetTemporaryRT(ID_GLOBAL_TEXTURE, whole, rt::FilterMode::Bilinear);
+    graphics.GetTemporaryRT(ID_GLOBAL_DEPTH, context.GetDepthDescriptor());
+    for (const rt::Ref<IRSBaseRenderer>& layer : m_ActivedRenderers) {
+      if (!CanBeDrawn(layer)) continue;
+      rt::Rect area;
+      rt::Guarded([&] { area = GetArea(layer->GetClipBounds(clipMatrix), whole.width, whole.height); }, layer.Get());
+      if (!(area.width >= 2 && area.height >= 2)) continue;
+      const rt::RenderTextureDescriptor local{
+          .width = int(area.width), .height = int(area.height), .color = whole.color};
+      rt::PropertyId picture = ID_LOCAL_TEXTURE;
+      InSample(graphics, TAG_RENDERING, [&] { DrawAlone(context, *layer); });
+      InSample(graphics, TAG_CLIP, [&] { Clip(context, area, local); });
+      InSample(graphics, TAG_POST, [&] {
+        graphics.GetTemporaryRT(ID_POST_TEXTURE, local, rt::FilterMode::Bilinear);
+        if (layer->OnPostProcessing(graphics, ID_LOCAL_TEXTURE, ID_POST_TEXTURE, local)) picture = ID_POST_TEXTURE;
+      });
+      InSample(graphics, TAG_COMBINE, [&] { Combine(context, *layer, area, picture); });
+      graphics.ReleaseTemporaryRT(ID_POST_TEXTURE);
+      graphics.ReleaseTemporaryRT(ID_LOCAL_TEXTURE);
+    }
+    graphics.ReleaseTemporaryRT(ID_GLOBAL_TEXTURE);
+    graphics.ReleaseTemporaryRT(ID_GLOBAL_DEPTH);
+  }
 
-void IRSRenderPass::Clip(CorvaneRenderContext& context, rt::Rect area, const rt::RenderTextureDescriptor& local) {
-  EngineGraphics& graphics = context.GetGraphics();
-  const float width = context.GetRenderWidth(), height = context.GetRenderHeight();
-  graphics.GetTemporaryRT(ID_LOCAL_TEXTURE, local, rt::FilterMode::Bilinear);
-  graphics.SetColorRenderTarget(ID_LOCAL_TEXTURE, Load::DontCare, Store::Store);
-  graphics.SetViewport(RenderTextureDescriptorExtension::GetViewport(local));
-  graphics.ClearRenderTarget(false, true, {});
-  graphics.SetGlobalVector(ID_SOURCE_ST, {area.width / width, area.height / height, area.x / width, area.y / height});
-  graphics.SetGlobalTexture(ID_SOURCE_TEXTURE, ID_GLOBAL_TEXTURE);
-  graphics.DrawFullScreen(m_Core, kCopyRectanglePass);
-}
+ private:
+  void DrawAlone(CorvaneRenderContext& context, IRSBaseRenderer& layer) {
+    EngineGraphics& graphics = context.GetGraphics();
+    graphics.SetDepthRenderTarget(ID_GLOBAL_DEPTH, Load::DontCare, Store::Store);
+    graphics.SetViewport(RenderTextureDescriptorExtension::GetViewport(context.GetColorDescriptor()));
+    graphics.ClearRenderTarget(true, false, {});
+    graphics.SetGlobalTexture(ID_SOURCE_TEXTURE, context.GetDepthTarget(), rt::TextureElement::Depth);
+    graphics.DrawFullScreen(m_Core, kCopyDepthPass);
+    graphics.SetRenderTarget(ID_GLOBAL_TEXTURE, Load::DontCare, Store::Store, ID_GLOBAL_DEPTH, Load::Load,
+                             Store::DontCare);
+    graphics.UploadCameraProperties();
+    graphics.ClearRenderTarget(false, true, {});
+    rt::RecordLights(graphics.GetCommand(), rt::FindLights(context.GetCullingInfo(), *layer.GetRenderer()));
+    graphics.DrawRenderer(layer.GetRenderer());
+  }
 
-void IRSRenderPass::Combine(CorvaneRenderContext& context, IRSBaseRenderer& layer, rt::Rect area,
-                            rt::PropertyId picture) {
-  EngineGraphics& graphics = context.GetGraphics();
-  SetRenderTarget(graphics);
-  graphics.SetViewport(area);
-  graphics.SetGlobalTexture(ID_SOURCE_TEXTURE, picture);
-  graphics.DrawFullScreen(layer.GetCombiner(), 0);
-  layer.OnCombined(graphics, context.GetColorDescriptor());
-}
+  void Clip(CorvaneRenderContext& context, rt::Rect area, const rt::RenderTextureDescriptor& local) {
+    EngineGraphics& graphics = context.GetGraphics();
+    const float width = context.GetRenderWidth(), height = context.GetRenderHeight();
+    graphics.GetTemporaryRT(ID_LOCAL_TEXTURE, local, rt::FilterMode::Bilinear);
+    graphics.SetColorRenderTarget(ID_LOCAL_TEXTURE, Load::DontCare, Store::Store);
+    graphics.SetViewport(RenderTextureDescriptorExtension::GetViewport(local));
+    graphics.ClearRenderTarget(false, true, {});
+    graphics.SetGlobalVector(ID_SOURCE_ST, {area.width / width, area.height / height, area.x / width, area.y / height});
+    graphics.SetGlobalTexture(ID_SOURCE_TEXTURE, ID_GLOBAL_TEXTURE);
+    graphics.DrawFullScreen(m_Core, kCopyRectanglePass);
+  }
+
+  void Combine(CorvaneRenderContext& context, IRSBaseRenderer& layer, rt::Rect area, rt::PropertyId picture) {
+    EngineGraphics& graphics = context.GetGraphics();
+    SetRenderTarget(graphics);
+    graphics.SetViewport(area);
+    graphics.SetGlobalTexture(ID_SOURCE_TEXTURE, picture);
+    graphics.DrawFullScreen(layer.GetCombiner(), 0);
+    layer.OnCombined(graphics, context.GetColorDescriptor());
+  }
+
+  std::vector<rt::Ref<IRSBaseRenderer>> m_Renderers, m_ActivedRenderers;
+  rt::Ref<rt::Material> m_Core;
+};
+RT_CLASS(IRSRenderPass, RT_BASES(CorvaneBaseRenderPass));
 
 void IRSBaseFeature::OnEnabled() {
   if (!m_CoreShader) m_CoreShader = rt::Shader::Find("Hidden/Corvane/ISR/Core");

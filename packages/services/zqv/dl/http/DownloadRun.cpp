@@ -8,8 +8,7 @@
 #include "engine/tasks/WhenAll.h"
 #include "services/zqv/dl/DownloadErrors.h"
 #include "services/zqv/dl/http/Fetch.h"
-#include "services/zqv/dl/internal/transfer/WebRequestDownloaderMultiThread.h"
-#include "services/zqv/dl/internal/transfer/WebRequestDownloaderSingleThread.h"
+#include "services/zqv/dl/internal/transfer/WebRequestFileDownloader.h"
 
 namespace ZQV::Impl::DL {
 
@@ -65,11 +64,11 @@ rt::Task<> DownloadRun::Bring(rt::Ref<rt::WebRequest> answer, OnFound onFound, r
   if (_order.isStrict && !file.IsResumable() && _order.options->WantsRanges())
     Fail(ErrorType::OptionNotSupported, "服务端不支持断点续传和多线程下载功能");
   onFound(*answer, file);
-  rt::Ref<WebRequestDownloaderMultiThread> parts;
+  rt::Ref<WebRequestFileDownloader> parts;
   if (file.IsResumable() && _order.options->ThreadCount >= 2)
-    co_await Use(parts = rt::New<WebRequestDownloaderMultiThread>(_order), file, onPoll);
+    co_await Use(parts = MakeMultiThreadDownloader(_order), file, onPoll);
   // Where ranges are not what they seem, the file still can be had as a whole.
-  if (!parts || parts->IsRefused()) co_await Use(rt::New<WebRequestDownloaderSingleThread>(_order), file, onPoll);
+  if (!parts || parts->IsRefused()) co_await Use(MakeSingleThreadDownloader(_order), file, onPoll);
 }
 
 rt::Task<> DownloadRun::Use(rt::Ref<WebRequestFileDownloader> downloader, RemoteFile file, rt::Action<> onPoll) {

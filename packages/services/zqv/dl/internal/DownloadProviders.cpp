@@ -1,6 +1,3 @@
-#include "services/zqv/dl/internal/DownloadProviders.h"
-
-#include "engine/core/Describe.h"
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/dl/internal/DownloadManager.h"
 #include "services/zqv/dl/internal/DownloadQueue.h"
@@ -9,11 +6,55 @@
 #include "services/zqv/dl/internal/WebRequestDownloader.h"
 #include "services/zqv/dl/streams/ChecksumVerifiers.h"
 
+// What the facade calls, as it is installed by default.
 namespace ZQV::Impl::DL {
 
-RT_CLASS(DownloadProviderComplex, RT_BASES(ZQV::DL::IDownloadProviderComplex));
-RT_CLASS(DownloadProviderSimple, RT_BASES(ZQV::DL::IDownloadProviderSimple));
-RT_CLASS(DownloadProviderQueue, RT_BASES(ZQV::DL::IDownloadProviderQueue));
+class DownloadProviderComplex : public rt::Object, public ::ZQV::DL::IDownloadProviderComplex {
+  RT_LOCAL_OBJECT(DownloadProviderComplex, ::ZQV::DL::IDownloadProviderComplex)
+  rt::Ref<::ZQV::DL::IDownloadDetail> DownloadComplex(const std::string& url, const std::string& destPath,
+                                                      rt::Ref<::ZQV::DL::ComplexDownloadOptions> options) override {
+    if (auto running = WebRequestDownloadDetail::FindRunning(url, destPath)) return running;
+    auto detail = rt::New<WebRequestDownloadDetail>(url, destPath, std::move(options));
+    detail->Start();
+    return detail;
+  }
+};
+
+class DownloadProviderSimple : public rt::Object, public ::ZQV::DL::IDownloadProviderSimple {
+  using Result = rt::Ref<::ZQV::DL::IDownloadDetailResult>;
+
+  RT_LOCAL_OBJECT(DownloadProviderSimple, ::ZQV::DL::IDownloadProviderSimple)
+  int64_t GetSize(const std::string& url) override { return HttpDownloader::HeadSize(url); }
+  rt::Task<int64_t> GetSizeAsync(std::string url) override { return HttpDownloader::HeadSizeAsync(std::move(url)); }
+  std::optional<::ZQV::DL::Bytes> DownloadBytes(const std::string& url) override { return HttpDownloader::Get(url); }
+  rt::Task<Result> DownloadBytesAsync(std::string url) override {
+    return rt::New<WebRequestDownloader>(std::move(url), DLType::Bytes)->StartAsync();
+  }
+  Result DownloadBytesDetail(const std::string& url) override { return Started(url, DLType::Bytes); }
+  void DownloadBytesCallback(const std::string& url, rt::Action<const Result&> callback) override {
+    Result downloader = DownloadBytesDetail(url);
+    if (callback) GeneralAwaiter(downloader).OnCompleted([callback, downloader] { callback(downloader); });
+  }
+  Result DownloadAudioClip(const std::string& url, bool) override { return Started(url, DLType::Audio); }
+  rt::Task<Result> DownloadAudioClipAsync(std::string url, bool) override {
+    return rt::New<WebRequestDownloader>(std::move(url), DLType::Audio)->StartAsync();
+  }
+
+ private:
+  static Result Started(const std::string& url, DLType type) {
+    auto downloader = rt::New<WebRequestDownloader>(url, type);
+    downloader->Start();
+    return downloader;
+  }
+};
+
+class DownloadProviderQueue : public rt::Object, public ::ZQV::DL::IDownloadProviderQueue {
+  RT_LOCAL_OBJECT(DownloadProviderQueue, ::ZQV::DL::IDownloadProviderQueue)
+  rt::Ref<::ZQV::DL::IDownloadQueue> Queue(std::vector<::ZQV::DL::QueueItem> items, const std::string& defaultDir,
+                                           rt::Ref<::ZQV::DL::ComplexDownloadOptions> defaultOptions) override {
+    return StartDownloadQueue(std::move(items), defaultDir, std::move(defaultOptions));
+  }
+};
 
 struct Bootstrapper {
   static void Execute() {
@@ -34,50 +75,5 @@ struct Cleaner {
   }
 };
 static const ModuleSteps steps("DL", Bootstrapper::Execute, Cleaner::Execute);
-
-rt::Ref<::ZQV::DL::IDownloadDetail> DownloadProviderComplex::DownloadComplex(
-    const std::string& url, const std::string& destPath, rt::Ref<::ZQV::DL::ComplexDownloadOptions> options) {
-  if (auto running = WebRequestDownloadDetail::FindRunning(url, destPath)) return running;
-  auto detail = rt::New<WebRequestDownloadDetail>(url, destPath, std::move(options));
-  detail->Start();
-  return detail;
-}
-
-int64_t DownloadProviderSimple::GetSize(const std::string& url) { return HttpDownloader::HeadSize(url); }
-rt::Task<int64_t> DownloadProviderSimple::GetSizeAsync(std::string url) {
-  return HttpDownloader::HeadSizeAsync(std::move(url));
-}
-std::optional<::ZQV::DL::Bytes> DownloadProviderSimple::DownloadBytes(const std::string& url) {
-  return HttpDownloader::Get(url);
-}
-rt::Task<DownloadProviderSimple::Result> DownloadProviderSimple::DownloadBytesAsync(std::string url) {
-  return rt::New<WebRequestDownloader>(std::move(url), DLType::Bytes)->StartAsync();
-}
-DownloadProviderSimple::Result DownloadProviderSimple::DownloadBytesDetail(const std::string& url) {
-  auto downloader = rt::New<WebRequestDownloader>(url, DLType::Bytes);
-  downloader->Start();
-  return downloader;
-}
-void DownloadProviderSimple::DownloadBytesCallback(const std::string& url, rt::Action<const Result&> callback) {
-  Result downloader = DownloadBytesDetail(url);
-  if (callback) GeneralAwaiter(downloader).OnCompleted([callback, downloader] { callback(downloader); });
-}
-
-DownloadProviderSimple::Result DownloadProviderSimple::DownloadAudioClip(const std::string& url, bool) {
-  auto downloader = rt::New<WebRequestDownloader>(url, DLType::Audio);
-  downloader->Start();
-  return downloader;
-}
-rt::Task<DownloadProviderSimple::Result> DownloadProviderSimple::DownloadAudioClipAsync(std::string url, bool) {
-  return rt::New<WebRequestDownloader>(std::move(url), DLType::Audio)->StartAsync();
-}
-
-rt::Ref<::ZQV::DL::IDownloadQueue> DownloadProviderQueue::Queue(
-    std::vector<::ZQV::DL::QueueItem> items, const std::string& defaultDir,
-    rt::Ref<::ZQV::DL::ComplexDownloadOptions> defaultOptions) {
-  auto queue = rt::New<DownloadQueue>(std::move(items), defaultDir, std::move(defaultOptions));
-  queue->Start().Forget();
-  return queue;
-}
 
 }  // namespace ZQV::Impl::DL

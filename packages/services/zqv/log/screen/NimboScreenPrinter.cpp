@@ -1,15 +1,166 @@
 #include "services/zqv/log/screen/NimboScreenPrinter.h"
 
+#include <algorithm>
+
+#include "engine/assets/Resources.h"
 #include "engine/core/Describe.h"
+#include "engine/scene/Behaviour.h"
+#include "engine/scene/content/Authored.h"
+#include "engine/scene/content/Copy.h"
+#include "engine/tasks/Time.h"
+#include "engine/ui/Layout.h"
+#include "engine/ui/Text.h"
+#include "foundation/core3d/CoreObject.h"
 #include "foundation/core3d/helpers/DebugConsoleHelper.h"
 #include "services/zqv/cheat/Cheat.h"
-#include "services/zqv/log/screen/internal/Printers.h"
 #include "services/zqv/save/Save.h"
 #include "services/zqv/sys/Sys.h"
 
 namespace ZQV::Impl::Log::Default {
 
 using ::ZQV::Cheat;
+
+template <class Script>
+static rt::Ref<Script> Instantiate(const char* path) {
+  const auto parent = ::Kestrum::Zaziv::Core3D::CoreObject::GetGO()->GetTransform();
+  return rt::Copy(rt::Resources::Load<rt::SceneObject>(path), parent)->GetComponent<Script>();
+}
+
+// Shows one kind of text.
+class IPrinter : public rt::Object {
+  RT_LOCAL_OBJECT(IPrinter)
+  int32_t LogFilter = 0;
+  bool GetEnabled() const { return _enabled; }
+  // Does nothing outside debug builds.
+  void SetEnabled(bool value) {
+    if (!::ZQV::Sys::GetInfo()->IsDebugBuild() || value == _enabled) return;
+    _enabled = value;
+    OnSwitched();
+  }
+  virtual PrintScreenType GetPrintType() const = 0;
+  void Print(const PrintScreenOptions& options) { BatchPrint({options}); }
+  virtual void BatchPrint(const std::vector<PrintScreenOptions>& contents) = 0;
+  virtual void Clear() = 0;
+
+ protected:
+  virtual void OnSwitched() = 0;
+  bool _enabled = false;
+};
+
+// One line of the log.
+class ContentLabel : public rt::Component {
+  RT_OBJECT(ContentLabel)
+  void SetText(const std::string& text) { _label->SetText(text); }
+
+ private:
+  rt::Ref<rt::Text> _label;
+};
+
+// Stacks the latest lines, the newest on top. A new line takes the oldest one's object.
+class LogPrinterScript : public rt::Behaviour {
+  RT_OBJECT(LogPrinterScript)
+  int32_t maxLines = 5;
+  bool GetVisible() const { return GetSceneObject()->GetActiveSelf(); }
+  void SetVisible(bool value) { GetSceneObject()->SetActive(value); }
+  void Append(const std::string& content) {
+    const size_t lines = std::max(maxLines, 1);
+    KeepLabelCount(lines);
+    if (_labels.size() < lines) _labels.push_back(CreateLabel());
+    std::rotate(_labels.begin(), _labels.end() - 1, _labels.end());
+    _labels.front()->GetTransform()->SetAsFirstSibling();
+    _labels.front()->SetText(content);
+    _dirty = 2;
+  }
+  // Of more texts than there are lines, the first ones are shown.
+  void BatchAppend(const std::vector<std::string>& contents) {
+    for (size_t i = 0; i < std::min<size_t>(contents.size(), std::max(maxLines, 1)); ++i) Append(contents[i]);
+  }
+  void Clear() { KeepLabelCount(0); }
+
+ protected:
+  void OnFrame() override {
+    if (_dirty > 0 && --_dirty == 0) rt::Layout::MarkForRebuild(*_container);
+  }
+
+ private:
+  void KeepLabelCount(size_t count) {
+    for (; _labels.size() > count; _labels.pop_back()) rt::Destroy(_labels.back()->GetSceneObject());
+  }
+  rt::Ref<ContentLabel> CreateLabel() {
+    const auto line = rt::Copy(_labelPrefab, _container);
+    line->SetActive(true);
+    return line->GetComponentInChildren<ContentLabel>();
+  }
+
+  rt::Ref<rt::RectTransform> _container;
+  rt::Ref<rt::SceneObject> _labelPrefab;
+  std::vector<rt::Ref<ContentLabel>> _labels;  // the top one first
+  int32_t _dirty = 0;                          // frames until the lines are arranged
+};
+
+class SubtitlePrinterScript : public rt::Behaviour {
+  RT_OBJECT(SubtitlePrinterScript)
+  // Seconds for a text that names no time.
+  static inline float hideTimer = 3;
+  void ShowText(const std::string& text, float timer) {
+    _label->SetText(text);
+    _timer = timer > 0 ? timer : hideTimer;
+    GetSceneObject()->SetActive(true);
+  }
+  void HideSoon() { _timer = 0.0001f; }
+
+ protected:
+  void OnFrame() override {
+    if (_timer > 0 && (_timer -= rt::Time::GetUnscaledDeltaTime()) <= 0) GetSceneObject()->SetActive(false);
+  }
+
+ private:
+  rt::Ref<rt::Text> _label;
+  float _timer = 0;
+};
+
+class LogPrinter : public IPrinter {
+  RT_LOCAL_OBJECT(LogPrinter, IPrinter)
+  static inline int32_t MaxLines = 12;
+  PrintScreenType GetPrintType() const override { return PrintScreenType::Log; }
+  void BatchPrint(const std::vector<PrintScreenOptions>& contents) override {
+    if (!_script || !_enabled) return;
+    std::vector<std::string> texts;
+    for (const PrintScreenOptions& options : contents) texts.push_back(options.content);
+    _script->maxLines = MaxLines;
+    _script->BatchAppend(texts);
+  }
+  void Clear() override {
+    if (_script) _script->Clear();
+  }
+
+ private:
+  void OnSwitched() override {
+    if (!_script && _enabled) _script = Instantiate<LogPrinterScript>("NimboPrintScreen/LogPrinter");
+    if (_script) _script->SetVisible(_enabled);
+  }
+  rt::Ref<LogPrinterScript> _script;
+};
+
+class SubtitlePrinter : public IPrinter {
+  RT_LOCAL_OBJECT(SubtitlePrinter, IPrinter)
+  PrintScreenType GetPrintType() const override { return PrintScreenType::Subtitle; }
+  // Shows the last of them.
+  void BatchPrint(const std::vector<PrintScreenOptions>& contents) override {
+    if (!_enabled || contents.empty()) return;
+    if (!_script) _script = Instantiate<SubtitlePrinterScript>("NimboPrintScreen/SubtitlePrinter");
+    _script->ShowText(contents.back().content, contents.back().timeout);
+  }
+  void Clear() override {
+    if (_script) _script->HideSoon();
+  }
+
+ private:
+  void OnSwitched() override {
+    if (!_enabled) Clear();
+  }
+  rt::Ref<SubtitlePrinterScript> _script;
+};
 
 namespace {
 
@@ -118,6 +269,10 @@ void DebugConsoleLogFilterSettings::ShowSettings(PrintScreenType screenType) {
   ::Kestrum::Zaziv::Core3D::DebugConsoleHelper::ShowSubOptions(options, true);
 }
 
+RT_CLASS(ContentLabel, RT_BASES(rt::Component), RT_FIELD(_label).Hidden().With(rt::Serialized));
+RT_CLASS(LogPrinterScript, RT_BASES(rt::Behaviour), RT_FIELD(_container).Hidden().With(rt::Serialized),
+         RT_FIELD(_labelPrefab).Hidden().With(rt::Serialized), RT_FIELD(maxLines));
+RT_CLASS(SubtitlePrinterScript, RT_BASES(rt::Behaviour), RT_FIELD(_label).Hidden().With(rt::Serialized));
 RT_CLASS(NimboScreenPrinter, RT_BASES(IScreenPrinter));
 RT_CLASS(EmptyScrenPrinter, RT_BASES(IScreenPrinter));
 

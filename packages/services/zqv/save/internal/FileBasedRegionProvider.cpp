@@ -19,7 +19,6 @@
 
 namespace ZQV::Impl::Save {
 
-RT_CLASS(IFileBasedRegion, RT_BASES(ZQV::Save::IRegion));
 RT_CLASS(FileBasedRegionProvider, RT_BASES(ZQV::Save::IRegionProvider));
 
 using ::Kestrum::Nimbo::Product::Analytics;
@@ -127,7 +126,7 @@ void FileBasedRegionProvider::AdoptOldFiles(const std::string& folder, const Reg
 
 // Leaves the region empty when there is nothing that can be read.
 FileBasedRegionProvider::FileState FileBasedRegionProvider::LoadRegion(std::string folder, RegionId id,
-                                                                       rt::Ref<IFileBasedRegion> region) {
+                                                                       rt::Ref<KSJsonRegion> region) {
   region->Clear();
   bool isUnread = false;
   auto tryToRead = [&](auto read) {
@@ -162,7 +161,8 @@ FileBasedRegionProvider::FileState FileBasedRegionProvider::LoadRegion(std::stri
 
 void FileBasedRegionProvider::ReadAgain(const RegionId& id, OpenRegion& open) {
   if (open.file != FileState::Unread) return;
-  auto stored = CreateRegion(id.appId, id.name, open.region->GetCustomEncryptionProvider());
+  const rt::Ref<IEncryptionProvider>& encryption = open.region->GetCustomEncryptionProvider();
+  auto stored = rt::New<KSJsonRegion>(id.appId, id.name, rt::WeakRef(this), encryption);
   const FileState file = LoadRegion(GetFolderPath(), id, stored);
   if (file == FileState::Unread) return;
   open.region->LayOver(stored);
@@ -173,9 +173,9 @@ rt::Ref<::ZQV::Save::IRegion> FileBasedRegionProvider::TryGetRegion(const Region
                                                                     const rt::Ref<IEncryptionProvider>& provider) {
   if (_warmUps.contains(id)) FinishWarmUp(id);
   auto found = _openedRegions.find(id);
-  rt::Ref<IFileBasedRegion> region;
+  rt::Ref<KSJsonRegion> region;
   if (found == _openedRegions.end()) {
-    region = CreateRegion(id.appId, id.name, provider);
+    region = rt::New<KSJsonRegion>(id.appId, id.name, rt::WeakRef(this), provider);
   } else {
     OpenRegion& open = found->second;
     region = open.region;
@@ -240,7 +240,7 @@ rt::Ref<rt::CustomWait> FileBasedRegionProvider::WarmRegionCoroutine(const std::
 rt::Task<> FileBasedRegionProvider::WarmRegion(RegionId id) {
   if (_openedRegions.contains(id)) co_return;
   if (!_warmUps.contains(id)) {
-    rt::Ref<IFileBasedRegion> region = CreateRegion(id.appId, id.name, nullptr);
+    auto region = rt::New<KSJsonRegion>(id.appId, id.name, rt::WeakRef(this));
     auto load = [folder = GetFolderPath(), id, region] { return LoadRegion(folder, id, region); };
     _warmUps[id] = {region, rt::RunOnWorker(std::move(load))};
   }
@@ -306,7 +306,7 @@ void FileBasedRegionProvider::Save() {
   }
 }
 
-void FileBasedRegionProvider::DisposeRegion(const rt::Ref<IFileBasedRegion>& region) {
+void FileBasedRegionProvider::DisposeRegion(const rt::Ref<KSJsonRegion>& region) {
   auto open = _openedRegions.find({region->GetAppId(), region->GetKey()});
   if (open == _openedRegions.end() || open->second.region != region) return;
   if (SaveRegion(open->first, open->second)) _openedRegions.erase(open);
@@ -361,7 +361,7 @@ void FileBasedRegionProvider::SwitchBabyID(const std::string& babyID) {
     DidavUrezi::SetBabyID(childBefore);
     throw;
   }
-  std::vector<rt::Ref<IFileBasedRegion>> kept;
+  std::vector<rt::Ref<KSJsonRegion>> kept;
   for (auto& [id, open] : _openedRegions) {
     if (open.region->GetChanged()) KeepUnwritten(GetPath(before, id), open);
     std::string path = GetPath(folder, id);

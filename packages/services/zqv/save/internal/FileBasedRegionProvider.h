@@ -1,7 +1,7 @@
 #pragma once
 #include <map>
 
-#include "services/zqv/save/internal/IFileBasedRegion.h"
+#include "services/zqv/save/internal/KSJsonRegion.h"
 
 namespace ZQV::Impl::Save {
 
@@ -20,6 +20,9 @@ class FileBasedRegionProvider : public rt::Object, public virtual ::ZQV::Save::I
   RT_OBJECT(FileBasedRegionProvider)
   using IRegion = ::ZQV::Save::IRegion;
   using IEncryptionProvider = ::ZQV::Save::IEncryptionProvider;
+  // Turns on the fast mode of the JSON reader and writer.
+  static inline bool useFastMode = false;
+
   FileBasedRegionProvider();
 
   rt::Ref<IRegion> Get(const std::string& regionName) override;
@@ -45,7 +48,7 @@ class FileBasedRegionProvider : public rt::Object, public virtual ::ZQV::Save::I
   void SwitchBabyID(const std::string& babyID) override;
 
   // A region that could not be written stays open and is tried again with the next Save().
-  void DisposeRegion(const rt::Ref<IFileBasedRegion>& region);
+  void DisposeRegion(const rt::Ref<KSJsonRegion>& region);
   // Keeps nothing of a game's module, which is about to go. Regions whose own encryption is of it are written and
   // closed.
   void LetGoOf(const rt::Module& module);
@@ -56,8 +59,6 @@ class FileBasedRegionProvider : public rt::Object, public virtual ::ZQV::Save::I
   static constexpr const char* FolderName = "appdata";
   static constexpr const char* FileExtension = ".zqvd";
   virtual std::string GetFolderPath() const;
-  virtual rt::Ref<IFileBasedRegion> CreateRegion(const std::string& appId, const std::string& key,
-                                                 const rt::Ref<IEncryptionProvider>& provider) = 0;
 
  private:
   struct RegionId {
@@ -71,7 +72,7 @@ class FileBasedRegionProvider : public rt::Object, public virtual ::ZQV::Save::I
     Unread,   // it must not be replaced
   };
   struct OpenRegion {
-    rt::Ref<IFileBasedRegion> region;
+    rt::Ref<KSJsonRegion> region;
     FileState file = FileState::Good;
     bool isOnlyReadAhead = false;
 
@@ -84,7 +85,7 @@ class FileBasedRegionProvider : public rt::Object, public virtual ::ZQV::Save::I
     bool isFileDamaged;
   };
   struct WarmUp {
-    rt::Ref<IFileBasedRegion> region;
+    rt::Ref<KSJsonRegion> region;
     rt::Task<FileState> file;
   };
 
@@ -93,7 +94,7 @@ class FileBasedRegionProvider : public rt::Object, public virtual ::ZQV::Save::I
   static std::string GetPath(const std::string& folder, const RegionId& id);
   static bool HasFile(const std::string& path);
   static void AdoptOldFiles(const std::string& folder, const RegionId& id);
-  static FileState LoadRegion(std::string folder, RegionId id, rt::Ref<IFileBasedRegion> region);
+  static FileState LoadRegion(std::string folder, RegionId id, rt::Ref<KSJsonRegion> region);
 
   rt::Ref<IRegion> TryGetRegion(const RegionId& id, const rt::Ref<IEncryptionProvider>& provider = nullptr);
   bool HasRegion(const RegionId& id) const;
@@ -111,5 +112,9 @@ class FileBasedRegionProvider : public rt::Object, public virtual ::ZQV::Save::I
   std::map<std::string, Unwritten> _unwritten;  // by path
   ::ZQV::Save::SavingPolicy _savingPolicy = ::ZQV::Save::SavingPolicy::Cached;
 };
+
+namespace KSJson {
+using KSJsonRegionProvider = FileBasedRegionProvider;
+}
 
 }  // namespace ZQV::Impl::Save

@@ -6,11 +6,11 @@
 #include "engine/core/text/Text.h"
 #include "engine/crypto/Bytes.h"
 #include "foundation/ksjson/KSJson.h"
-#include "services/zqv/save/internal/KSJsonRegionProvider.h"
+#include "services/zqv/save/internal/FileBasedRegionProvider.h"
 
 namespace ZQV::Impl::Save::KSJson {
 
-RT_CLASS(KSJsonRegion, RT_BASES(IFileBasedRegion));
+RT_CLASS(KSJsonRegion, RT_BASES(::ZQV::Save::IRegion));
 
 using ::Kestrum::Brio::KSJsonDictionary;
 using ::Kestrum::Brio::KSJsonList;
@@ -25,7 +25,7 @@ namespace {
 
 Ref<KSJsonOptions> Options() {
   auto options = rt::New<KSJsonOptions>();
-  options->fastMode = KSJsonRegionProvider::useFastMode;
+  options->fastMode = FileBasedRegionProvider::useFastMode;
   return options;
 }
 
@@ -76,8 +76,13 @@ void MakeValuePlain(Ref<KSJsonObject>& value, const rt::Module& module, int leve
 
 }  // namespace
 
-KSJsonRegion::KSJsonRegion(std::string appId, std::string key, rt::WeakRef<FileBasedRegionProvider> provider)
-    : _appId(std::move(appId)), _key(std::move(key)), _provider(std::move(provider)) {
+KSJsonRegion::KSJsonRegion(std::string appId, std::string key, rt::WeakRef<FileBasedRegionProvider> provider,
+                           Ref<IEncryptionProvider> customEncryptionProvider)
+    : _appId(std::move(appId)),
+      _key(std::move(key)),
+      _provider(std::move(provider)),
+      _encrypt(bool(customEncryptionProvider)),
+      _customEncryptionProvider(std::move(customEncryptionProvider)) {
   Clear();
 }
 
@@ -86,14 +91,13 @@ void KSJsonRegion::Clear() {
   _edited.Clear();
 }
 
-void KSJsonRegion::LayOver(const Ref<IFileBasedRegion>& stored) {
-  const auto other = rt::Cast<KSJsonRegion>(stored);
-  const size_t count = other->_doc->size();
-  _edited.LayOver(*other->_doc, *_doc);
+void KSJsonRegion::LayOver(const Ref<KSJsonRegion>& stored) {
+  const size_t count = stored->_doc->size();
+  _edited.LayOver(*stored->_doc, *_doc);
   // Only now it shows that a key was deleted which had not been read here.
-  _changed = _changed || other->_doc->size() < count;
-  _doc = other->_doc;
-  _encrypt = _encrypt || other->_encrypt;
+  _changed = _changed || stored->_doc->size() < count;
+  _doc = stored->_doc;
+  _encrypt = _encrypt || stored->_encrypt;
 }
 
 void KSJsonRegion::MakePlain(const rt::Module& module) {

@@ -1,19 +1,26 @@
 #pragma once
 #include "engine/files/EditedKeys.h"
 #include "foundation/ksjson/KSJsonObject.h"
-#include "services/zqv/save/internal/FileBasedRegionProvider.h"
+#include "services/zqv/save/Save.h"
 
-namespace ZQV::Impl::Save::KSJson {
+namespace ZQV::Impl::Save {
 
-// A region as a JSON document, whose members are its values. A value that is bytes is stored as Base64.
-class KSJsonRegion : public rt::Object, public virtual IFileBasedRegion {
+class FileBasedRegionProvider;
+
+namespace KSJson {
+
+// A region as a JSON document, whose members are its values. A value that is bytes is stored as Base64. Its content goes
+// to a file and comes from one.
+class KSJsonRegion : public rt::Object, public virtual ::ZQV::Save::IRegion {
   RT_OBJECT(KSJsonRegion)
   using IEncryptionProvider = ::ZQV::Save::IEncryptionProvider;
   using KSJsonObject = ::Kestrum::Brio::KSJsonObject;
-  KSJsonRegion(std::string appId, std::string key, rt::WeakRef<FileBasedRegionProvider> provider);
+  // With an encryption of its own it is written encrypted.
+  KSJsonRegion(std::string appId, std::string key, rt::WeakRef<FileBasedRegionProvider> provider,
+               rt::Ref<IEncryptionProvider> customEncryptionProvider = nullptr);
 
-  const std::string& GetAppId() const override { return _appId; }
-  const std::string& GetKey() const override { return _key; }
+  const std::string& GetAppId() const { return _appId; }  // empty for a region without app
+  const std::string& GetKey() const { return _key; }      // its name
   bool GetEncrypt() const override { return _encrypt; }
   void SetEncrypt(bool value) override { _encrypt = value; }
   const rt::Ref<IEncryptionProvider>& GetCustomEncryptionProvider() const override { return _customEncryptionProvider; }
@@ -35,14 +42,19 @@ class KSJsonRegion : public rt::Object, public virtual IFileBasedRegion {
                                                                  const rt::Type& type) const override;
   void Dispose() override;
 
-  void WriteTo(const rt::Ref<rt::Stream>& stream) override;
-  void ReadFrom(const rt::Ref<rt::Stream>& stream) override;
-  void Clear() override;
-  void LayOver(const rt::Ref<IFileBasedRegion>& stored) override;
-  void MakePlain(const rt::Module& module) override;
-  bool GetChanged() const override { return _changed; }
-  void SetChanged(bool value) override;
-  void ResetChangeState() override;
+  // Both close the stream. Content that cannot be read throws and leaves the region empty.
+  void WriteTo(const rt::Ref<rt::Stream>& stream);
+  void ReadFrom(const rt::Ref<rt::Stream>& stream);
+  void Clear();
+  // Takes over what another region has read, under what was changed here since the last read or write.
+  void LayOver(const rt::Ref<KSJsonRegion>& stored);
+  // Makes plain JSON of the values whose types are of a game's module. They would hold its code, and mean nothing to
+  // the game's next life.
+  void MakePlain(const rt::Module& module);
+  bool GetChanged() const { return _changed; }
+  void SetChanged(bool value);
+  // It has been written.
+  void ResetChangeState();
 
  protected:
   bool IsList(const std::string& key) const override;
@@ -56,9 +68,14 @@ class KSJsonRegion : public rt::Object, public virtual IFileBasedRegion {
   const rt::WeakRef<FileBasedRegionProvider> _provider;
   bool _changed = false;
   rt::EditedKeys _edited;
-  bool _encrypt = false;
+  bool _encrypt;
   rt::Ref<IEncryptionProvider> _customEncryptionProvider;
   rt::Ref<::Kestrum::Brio::KSJsonDictionary> _doc;
 };
 
-}  // namespace ZQV::Impl::Save::KSJson
+}  // namespace KSJson
+
+using KSJson::KSJsonRegion;
+using IFileBasedRegion = KSJsonRegion;
+
+}  // namespace ZQV::Impl::Save

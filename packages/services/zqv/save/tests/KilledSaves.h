@@ -7,7 +7,7 @@
 #include <random>
 
 #include "engine/core/Log.h"
-#include "services/zqv/save/internal/KSJsonRegionProvider.h"
+#include "services/zqv/save/internal/FileBasedRegionProvider.h"
 
 namespace test {
 

@@ -25,7 +25,7 @@
 #include "services/zqv/Bootstrapper.h"
 #include "services/zqv/ModuleSteps.h"
 #include "services/zqv/save/internal/AESEncryptionProvider.h"
-#include "services/zqv/save/internal/KSJsonRegionProvider.h"
+#include "services/zqv/save/internal/FileBasedRegionProvider.h"
 #include "services/zqv/save/tests/KilledSaves.h"
 #include "services/zqv/sys/Sys.h"
 #include "stand-ins/ScriptedHost.h"

@@ -3,9 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/scene/SceneManager.h"
 #include "services/zqv/aud/internal/master/AudioMonitor.h"
-#include "services/zqv/aud/internal/master/MultiTrackAudio.h"
-#include "services/zqv/aud/internal/master/SequenceAudio.h"
-#include "services/zqv/aud/internal/master/TempoAudio.h"
+#include "services/zqv/aud/internal/master/Players.h"
 #include "services/zqv/sys/Sys.h"
 
 namespace ZQV::Impl::Aud::Master {
@@ -29,12 +27,6 @@ AudioChannel::Options MakeOptions(bool loop, Policy playPolicy = {}, Aud::Releas
 
 Playback Failed(const std::string& key, auto error) {
   return rt::New<AudioPlaybackInfo>(key, std::make_exception_ptr(error));
-}
-
-AudioChannel::Tempo WithTempo(const Playback& playback, float bpm, float meterType, Aud::TempoType tempoType) {
-  auto player = rt::New<rt::SceneObject>("TempoAudio")->AddComponent<TempoAudio>();
-  player->SetData(rt::Cast<AudioPlaybackInfo>(playback), bpm, meterType, tempoType);
-  return player;
 }
 
 }  // namespace
@@ -204,32 +196,28 @@ rt::Task<Playback> AudioChannel::PlayAsync(std::string key, Options options, rt:
 
 rt::Ref<Aud::IAudioMultiTrack> AudioChannel::PlayMultiTrack(const Aud::PlayList& list,
                                                             const rt::Ref<Aud::MultiTrackOptions>& options) {
-  auto player = rt::New<rt::SceneObject>("MultiTrackAudio")->AddComponent<MultiTrackAudio>();
-  player->SetData(this, list, options);
-  return player;
+  return MakeMultiTrackAudio(this, list, options);
 }
 
 rt::Ref<Aud::ISequencePlaybackInfo> AudioChannel::PlaySequence(const Aud::PlayList& list) {
-  auto player = rt::New<rt::SceneObject>("SequenceAudio")->AddComponent<SequenceAudio>();
-  player->SetData(this, list);
-  return player;
+  return MakeSequenceAudio(this, list);
 }
 
 AudioChannel::Tempo AudioChannel::PlayWithTempo(const std::string& key, const Options& options, float bpm,
                                                 float meterType, Aud::TempoType tempoType) {
-  return WithTempo(Play(key, options), bpm, meterType, tempoType);
+  return MakeTempoAudio(Play(key, options), bpm, meterType, tempoType);
 }
 
 AudioChannel::Tempo AudioChannel::PlayWithTempo(const rt::Ref<Aud::IPreloadAudioInfo>& preloadInfo,
                                                 const Options& options, float bpm, float meterType,
                                                 Aud::TempoType tempoType) {
-  return WithTempo(Play(preloadInfo, options), bpm, meterType, tempoType);
+  return MakeTempoAudio(Play(preloadInfo, options), bpm, meterType, tempoType);
 }
 
 AudioChannel::Tempo AudioChannel::PlayWithTempo(const std::string& key, const rt::Ref<rt::AudioClip>& clip,
                                                 const Options& options, float bpm, float meterType,
                                                 Aud::TempoType tempoType) {
-  return WithTempo(Play(key, clip, options), bpm, meterType, tempoType);
+  return MakeTempoAudio(Play(key, clip, options), bpm, meterType, tempoType);
 }
 
 void AudioChannel::Pause(bool immediate) {

@@ -5,6 +5,7 @@
 #include "engine/files/FileReplacement.h"
 #include "engine/net/HttpRequestException.h"
 #include "services/zqv/dl/DownloadErrors.h"
+#include "services/zqv/dl/streams/MultiFileStream.h"
 
 namespace ZQV::Impl::DL {
 

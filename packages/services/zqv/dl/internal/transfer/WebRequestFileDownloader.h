@@ -1,7 +1,8 @@
 #pragma once
 #include "engine/tasks/Threads.h"
 #include "services/zqv/dl/http/DownloadOrder.h"
-#include "services/zqv/dl/internal/transfer/WebRequestDownloadHandlers.h"
+#include "services/zqv/dl/internal/transfer/WebRequestDownloadHandler.h"
+#include "services/zqv/dl/streams/DownloadStream.h"
 
 namespace ZQV::Impl::DL {
 
@@ -22,6 +23,8 @@ class WebRequestFileDownloader : public rt::Object {
   const std::optional<RemoteFile>& GetOtherFile() const { return _otherFile; }
   // Returns the status of the answer that has failed first, or 0.
   int GetHttpCode() const { return _httpCode; }
+  // The server has sent something else than the parts that it had promised.
+  bool IsRefused() const { return _refused; }
 
  protected:
   using ErrorType = ::ZQV::DL::ErrorType;
@@ -63,6 +66,7 @@ class WebRequestFileDownloader : public rt::Object {
   // The download is written to this path: the destination itself, unless that would cost a file that is there.
   std::string _workPath;
   rt::Ref<ITransferTokens> _tokens;
+  bool _refused = false;
 
  private:
   // Whether the destination holds the wanted file, as only its checksum can tell.
@@ -76,5 +80,10 @@ class WebRequestFileDownloader : public rt::Object {
   std::optional<float> _originProgress;
   std::exception_ptr _exception;
 };
+
+// One request for all that is missing of the file.
+rt::Ref<WebRequestFileDownloader> MakeSingleThreadDownloader(const DownloadOrder& order);
+// One request for each part of the file, all at the same time.
+rt::Ref<WebRequestFileDownloader> MakeMultiThreadDownloader(const DownloadOrder& order);
 
 }  // namespace ZQV::Impl::DL

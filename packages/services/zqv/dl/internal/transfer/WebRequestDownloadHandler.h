@@ -2,8 +2,6 @@
 #include "engine/net/DownloadHandler.h"
 #include "services/zqv/dl/common/ITransferTokens.h"
 #include "services/zqv/dl/common/RemoteFile.h"
-#include "services/zqv/dl/streams/MultiFileStream.h"
-#include "services/zqv/dl/streams/NormalDownloadStream.h"
 
 namespace ZQV::Impl::DL {
 
@@ -29,7 +27,8 @@ class WebRequestDownloadHandler : public rt::DownloadHandler {
   bool Receive(std::span<const uint8_t> bytes) override;
 
  protected:
-  WebRequestDownloadHandler(int64_t downloaded, int64_t length, rt::Ref<ITransferTokens> downloadToken);
+  WebRequestDownloadHandler(int64_t downloaded, int64_t length, rt::Ref<ITransferTokens> downloadToken)
+      : _bytesDownloaded(downloaded), _length(length), _downloadToken(std::move(downloadToken)) {}
   virtual int64_t GetFileSize() const = 0;
   // Whether its bytes are those that come next.
   virtual bool Accept(const RemoteFile& answer) = 0;
@@ -48,37 +47,6 @@ class WebRequestDownloadHandler : public rt::DownloadHandler {
   bool _refused = false;
   std::optional<RemoteFile> _otherFile;
   std::exception_ptr _exception;
-};
-
-class WebRequestSingleThreadDownloadHandler : public WebRequestDownloadHandler {
-  RT_LOCAL_OBJECT(WebRequestSingleThreadDownloadHandler, WebRequestDownloadHandler)
-  WebRequestSingleThreadDownloadHandler(rt::Ref<NormalDownloadStream> dlStream, int64_t downloaded, int64_t length,
-                                        rt::Ref<ITransferTokens> downloadToken);
-
- protected:
-  int64_t GetFileSize() const override { return _length; }
-  bool Accept(const RemoteFile& answer) override;
-  void Write(std::span<const uint8_t> bytes) override { _dlStream->Write(bytes); }
-
- private:
-  const rt::Ref<NormalDownloadStream> _dlStream;
-};
-
-class WebRequestMultiThreadDownloadHandler : public WebRequestDownloadHandler {
-  RT_LOCAL_OBJECT(WebRequestMultiThreadDownloadHandler, WebRequestDownloadHandler)
-  // The start is that of the part in the file, the other numbers count its own bytes.
-  WebRequestMultiThreadDownloadHandler(rt::Ref<MultiFileStream> dlStream, int64_t start, int64_t downloaded,
-                                       int64_t length, rt::Ref<ITransferTokens> downloadToken);
-
- protected:
-  int64_t GetFileSize() const override { return _head.Size; }
-  bool Accept(const RemoteFile& answer) override;
-  void Write(std::span<const uint8_t> bytes) override { _dlStream->Write(_start + _bytesDownloaded, bytes); }
-
- private:
-  const rt::Ref<MultiFileStream> _dlStream;
-  const int64_t _start;
-  const MFSHeadData _head;
 };
 
 }  // namespace ZQV::Impl::DL
