@@ -61,6 +61,22 @@ Ref<BundleOpening> Download(const std::string& url, uint32_t crc) {
   return request;
 }
 
+Ref<AssetBundle> OpenNow(const std::string& name, const Delegate<Content()>& open) {
+  try {
+    return AssetBundle::Open(open());
+  } catch (...) {
+    LogError("The bundle " + name + " cannot be opened: " + MessageOf(std::current_exception()));
+    return nullptr;
+  }
+}
+
+Delegate<Content()> FromStream(const Ref<Stream>& stream, std::string& name, uint32_t crc) {
+  if (!stream) throw ArgumentNullException("stream");
+  auto file = Cast<FileStream>(stream);
+  name = file ? file->GetPath() : "from a stream";
+  return [=] { return Content(std::make_shared<BundleFile>(name, ByteSource::Of(stream), crc)); };
+}
+
 }  // namespace
 
 bool IsOnline(const std::string& address) { return address.starts_with("http://") || address.starts_with("https://"); }
@@ -72,10 +88,11 @@ void BundleOpening::Start(const Ref<WebRequest>& download) {
 
 void BundleOpening::BeginOpening() {
   if (_content) return;
-  _content = RunOnWorker([download = _download, open = _open] {
-    if (download && download->GetResult() != WebResult::Success) throw IOException(download->GetError());
-    return open();
-  });
+  if (_download && _download->GetResult() != WebResult::Success) {
+    _content = Task<Content>::FromError(std::make_exception_ptr(IOException(_download->GetError())));
+  } else {
+    _content = RunOnWorker([open = _open] { return open(); });
+  }
 }
 
 Task<> BundleOpening::Follow() {
@@ -118,20 +135,22 @@ Ref<BundleRequest> AssetBundle::LoadAsync(const std::string& address, uint32_t c
 }
 
 Ref<BundleRequest> AssetBundle::LoadAsync(const Ref<Stream>& stream, uint32_t crc) {
-  if (!stream) throw ArgumentNullException("stream");
-  const Ref<FileStream> file = Cast<FileStream>(stream);
-  const std::string name = file ? file->GetPath() : "from a stream";
-  auto request = New<BundleOpening>(
-      name, [=]() -> Content { return std::make_shared<BundleFile>(name, ByteSource::Of(stream), crc); });
+  std::string name;
+  auto open = FromStream(stream, name, crc);
+  auto request = New<BundleOpening>(name, open);
   request->Start();
   return request;
 }
 
 Ref<AssetBundle> AssetBundle::Load(const std::string& address, uint32_t crc) {
-  return LoadAsync(address, crc)->GetAssetBundle();
+  if (IsOnline(address)) return Download(address, crc)->GetAssetBundle();
+  return OpenNow(address, [=] { return OpenFile(address, crc); });
 }
+
 Ref<AssetBundle> AssetBundle::Load(const Ref<Stream>& stream, uint32_t crc) {
-  return LoadAsync(stream, crc)->GetAssetBundle();
+  std::string name;
+  auto open = FromStream(stream, name, crc);
+  return OpenNow(name, open);
 }
 
 void AssetBundle::ClearDownloads() { Directory::Delete(GetDownloadFolder()); }
