@@ -170,6 +170,8 @@ class OpenLayer : public rt::Behaviour {
     steps->OnComplete({rt::WeakRef(this), &OpenLayer::OnTitleShown});
   }
 
+  // ---- Its sound
+
   void OnTitleShown() {
     if (objTitilEff) objTitilEff->SetActive(true);
     if (animatorCroakle) animatorCroakle->SetEnabled(true);

@@ -28,9 +28,7 @@ void GraffitiTextureAnimation::OnEnabled() {
     auto camera = CameraGo->AddComponent<rt::Camera>();
     camera->SetClearFlags(rt::CameraClear::SolidColor);
     camera->SetBackgroundColor(rt::Color::White());
-    camera->SetFarClipPlane(2);
     camera->SetIsOrthographic(true);
-    camera->SetOrthographicSize(0.5f);
   }
   SetRenterTexture();
   StartRoutine(SetMaterials());
@@ -40,6 +38,15 @@ void GraffitiTextureAnimation::OnEnabled() {
 void GraffitiTextureAnimation::OnDisabled() {
   isAnimation = false;
   BeginStrokes();
+}
+
+void GraffitiTextureAnimation::OnLateFrame() {
+  constexpr float kSmallest = 0.001f;
+  const float side = std::max(std::abs(GetTransform()->GetLossyScale().y), kSmallest);
+  const auto camera = CameraGo->GetComponent<rt::Camera>();
+  camera->SetOrthographicSize(side / 2);
+  camera->SetNearClipPlane(side / 10);
+  camera->SetFarClipPlane(side * 2);
 }
 
 void GraffitiTextureAnimation::SetRenterTexture() {

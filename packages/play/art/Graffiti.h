@@ -11,7 +11,7 @@ namespace Kestrum::Nimbo::Art {
 // also while it is hidden.
 class GraffitiTextureAnimation : public rt::Behaviour {
   RT_OBJECT(GraffitiTextureAnimation)
-  std::vector<rt::Ref<rt::SceneObject>> GraffitiObjects;  // the strokes, in the unit square around the object
+  std::vector<rt::Ref<rt::SceneObject>> GraffitiObjects;  // the strokes, in the object's own unit square
   std::vector<rt::Ref<rt::SceneObject>> ResultsObjects;
   float Doodletime = 0.5f;  // seconds before each stroke
   rt::Ref<rt::RenderTexture> GraffitiRT;
@@ -20,6 +20,7 @@ class GraffitiTextureAnimation : public rt::Behaviour {
 
  protected:
   void OnEnabled() override;
+  void OnLateFrame() override;  // films the square as large as its object has become
   void OnDisabled() override;
 
  private:

@@ -32,7 +32,8 @@ class DrawMask : public rt::Object, public rt::IDisposable {
   };
 
   // Positions are given in `width` x `height` pixels; the texture is that size halved `downSample` times. Brushes grow
-  // and shrink with the adapter size against the standard one; it is the screen's unless it is given.
+  // and shrink with the adapter size against the standard one; it is the screen's unless it is given. Each side counts
+  // by itself, so that a 4:3 screen makes ovals of discs: they stay round with a size in the standard one's shape.
   DrawMask(int width, int height, int downSample);
   DrawMask(int width, int height, int downSample, int adapterWidth, int adapterHeight);
   // The shader's pass 0 draws a stamp, and its pass 1 adds a value. No shader ends all drawing.

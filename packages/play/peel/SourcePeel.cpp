@@ -57,11 +57,17 @@ void SourcePeel::Read(const rt::Ref<rt::Mesh>& mesh) {
   const std::vector<rt::Vector2> uvs = mesh->GetUVs(0);
   if (normals.size() != positions.size() || uvs.size() != positions.size())
     throw rt::ArgumentException("A mesh to peel needs normals and texture coordinates.", "mesh");
-  const std::vector<int> indices = mesh->GetTriangles();
-  m_Triangles.resize(indices.size() / 3);
+  auto readPart = [&](int part) {
+    const std::vector<int> indices = mesh->GetTriangles(part);
+    Triangles triangles(indices.size() / 3);
+    for (size_t i = 0; i < triangles.size() * 3; ++i)
+      triangles[i / 3][i % 3] = {positions[indices[i]], normals[indices[i]], uvs[indices[i]]};
+    return triangles;
+  };
+  m_Triangles = readPart(0);
   m_TrianglesDivision.assign(m_Triangles.size(), 0);
-  for (size_t i = 0; i < m_Triangles.size() * 3; ++i)
-    m_Triangles[i / 3][i % 3] = {positions[indices[i]], normals[indices[i]], uvs[indices[i]]};
+  m_OtherParts.clear();
+  for (int part = 1; part < mesh->GetSubMeshCount(); ++part) m_OtherParts.push_back(readPart(part));
 }
 
 Triangles SourcePeel::Cull(Vector3 center, float radius, int32_t division) {
@@ -98,15 +104,23 @@ float SourcePeel::GetArea(const Triangles& triangles) {
   return float(area);
 }
 
-void SourcePeel::Write(const Triangles& triangles, const rt::Ref<rt::Mesh>& mesh) {
+void SourcePeel::Write(Triangles triangles, const rt::Ref<rt::Mesh>& mesh, const std::vector<Triangles>& otherParts) {
+  std::vector<int> ends{int(triangles.size()) * 3};
+  for (const Triangles& part : otherParts) {
+    triangles.insert(triangles.end(), part.begin(), part.end());
+    ends.push_back(int(triangles.size()) * 3);
+  }
   mesh->Clear();
   if (triangles.empty()) return;
   mesh->SetVertexData(
       {{VertexAttribute::Position}, {VertexAttribute::Normal}, {VertexAttribute::UV0, rt::VertexFormat::Float32, 2}},
-      std::span(triangles));
-  std::vector<int> indices(triangles.size() * 3);
-  std::iota(indices.begin(), indices.end(), 0);
-  mesh->SetTriangles(indices);
+      std::span<const TriangleData>(triangles));
+  mesh->SetSubMeshCount(int(ends.size()));
+  for (int part = 0, first = 0; part < int(ends.size()); first = ends[part++]) {
+    std::vector<int> indices(ends[part] - first);
+    std::iota(indices.begin(), indices.end(), first);
+    mesh->SetTriangles(indices, part);
+  }
 }
 
 }  // namespace App::Main::TinyModule::Peel

@@ -13,21 +13,23 @@ class SourcePeel {
   using TriangleData = std::array<VertexData, 3>;
   using Triangles = std::vector<TriangleData>;
 
-  // Takes the first sub-mesh. A mesh without normals or texture coordinates is an ArgumentException.
+  // The skin is the first sub-mesh; the others stay as they are. A mesh without normals or texture coordinates is an
+  // ArgumentException.
   void Read(const rt::Ref<rt::Mesh>& mesh);
   // Returns what it has cut out. Each triangle of the mesh that the sphere touches is first quartered `division` times,
   // at most 8, and those wholly inside go. Quarters that stay go whole when a later sphere touches them.
   Triangles Cull(rt::Vector3 center, float radius, int32_t division);
-  void Apply(const rt::Ref<rt::Mesh>& mesh) const { Write(m_Triangles, mesh); }
+  void Apply(const rt::Ref<rt::Mesh>& mesh) const { Write(m_Triangles, mesh, m_OtherParts); }
   float GetMeshArea() const { return GetArea(m_Triangles); }
   void Clear() { *this = {}; }
 
   static float GetArea(const Triangles& triangles);
-  // Makes the mesh hold these triangles alone.
-  static void Write(const Triangles& triangles, const rt::Ref<rt::Mesh>& mesh);
+  // Makes the mesh hold these triangles alone, with a sub-mesh for each further part.
+  static void Write(Triangles triangles, const rt::Ref<rt::Mesh>& mesh, const std::vector<Triangles>& otherParts = {});
 
  private:
   Triangles m_Triangles;
+  std::vector<Triangles> m_OtherParts;
   std::vector<int32_t> m_TrianglesDivision;  // of the cut that made each; 0 for those of the mesh
 };
 

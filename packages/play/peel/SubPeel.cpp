@@ -58,7 +58,7 @@ void SubPeel::Apply(const rt::Ref<rt::Mesh>& mesh, float radius, float maxLength
     }
   };
   ::Corvane::Core::ScheduleParallel(bend, int(bent.size())).Complete();
-  SourcePeel::Write(bent, mesh);
+  SourcePeel::Write(std::move(bent), mesh);
 }
 
 }  // namespace App::Main::TinyModule::Peel

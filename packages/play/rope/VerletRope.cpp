@@ -82,11 +82,11 @@ rt::Vector3 UnderwaterDampingForce::GetForce(RopeSegment ropeSegment, rt::Vector
   return -force * std::max(waterSurface - ropeSegment.posNow.y, 0.0f);
 }
 
-void UnderwaterDampingForce::OnCreated() {
+void UnderwaterDampingForce::OnEnabled() {
   if (auto rope = GetComponent<VerletRope>()) rope->AddForce(rt::Ref(this));
 }
 
-void UnderwaterDampingForce::OnDestroyed() {
+void UnderwaterDampingForce::OnDisabled() {
   if (auto rope = GetComponent<VerletRope>()) rope->RemoveForce(rt::Ref(this));
 }
 

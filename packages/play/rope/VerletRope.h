@@ -114,8 +114,8 @@ class UnderwaterDampingForce : public rt::Behaviour, public IVerletRopeForce {
   rt::Vector3 GetForce(RopeSegment ropeSegment, rt::Vector3 force) override;
 
  protected:
-  void OnCreated() override;
-  void OnDestroyed() override;
+  void OnEnabled() override;
+  void OnDisabled() override;
 };
 
 }  // namespace Kestrum::Nimbo::Rope

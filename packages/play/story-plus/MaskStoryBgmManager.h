@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/tween/Tween.h"
 #include "play/story-plus/MaskInteractiveParameter.h"
-#include "play/story-plus/MonoSingleton.h"
 #include "play/story-plus/routines/CoroutineTask.h"
+#include "play/story/MonoSingleton.h"
 #include "services/zqv/aud/Aud.h"
 
 namespace Kestrum::Nimbo::StoryPlus {
@@ -18,7 +18,7 @@ enum class StopType : int32_t { 停止 = 0, 暂停 = 1, 连续 = 2 };
 RT_ENUM(StopType, 停止, 暂停, 连续)
 
 // Plays the music of a story's segments on the story's music channel.
-class MaskStoryBgmManager : public MonoSingleton<MaskStoryBgmManager> {
+class MaskStoryBgmManager : public Story::MonoSingleton<MaskStoryBgmManager> {
   RT_OBJECT(MaskStoryBgmManager)
 
   struct Track {

@@ -1,6 +1,6 @@
 #pragma once
 #include "play/story-plus/MaskInteractiveParameter.h"
-#include "play/story-plus/MonoSingleton.h"
+#include "play/story/MonoSingleton.h"
 #include "sub-apps/frwk/launching/SSceneHelper.h"
 
 namespace Kestrum::Nimbo::StoryPlus {
@@ -38,7 +38,7 @@ class StoryTransAnimation : public rt::Object, public ::ZQV::Scene::ISwitchScene
 //
 // A scene that cannot be loaded is left out, and the story goes on. At a film that cannot be played it stands still
 // and shows the back button. While it is hidden its films rest, and all else goes on.
-class MaskStoryManager : public MonoSingleton<MaskStoryManager> {
+class MaskStoryManager : public Story::MonoSingleton<MaskStoryManager> {
   RT_OBJECT(MaskStoryManager)
   using Segment = rt::Ref<MaskInteractiveParameter>;
 

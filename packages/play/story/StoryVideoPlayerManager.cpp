@@ -4,15 +4,16 @@
 #include "engine/core/Log.h"
 #include "engine/device/Device.h"
 #include "engine/device/Input.h"
+#include "engine/device/Screen.h"
 #include "engine/scene/content/Copy.h"
 #include "engine/tasks/Waits.h"
+#include "engine/ui/Gui.h"
 #include "play/story/StoryAudio.h"
 #include "play/story/StoryBgmManager.h"
 #include "play/story/StoryCommon.h"
 #include "play/story/StoryModel.h"
 #include "play/story/StoryVideoPlayerEvent.h"
 #include "play/story/VideoPlayerManager.h"
-#include "play/story/internal/StoryCheat.h"
 
 namespace Kestrum::Nimbo::Story {
 
@@ -34,6 +35,28 @@ std::vector<VideoPlayerParameter> FindFilms(const std::vector<InteractiveParamet
 }
 
 }  // namespace
+
+// Two buttons for testers at the right edge: one goes to the end of the film, the other unlocks the whole story.
+class StoryCheat : public rt::Behaviour {
+  RT_OBJECT(StoryCheat)
+  void OnImmediateGui() override {
+    const int width = rt::Screen::Get().width, height = rt::Screen::Get().height;
+    auto isPressed = [&](const char* label, int top) {
+      return rt::Gui::Button({float(width - width / 12), float(top), float(width / 12), float(height / 8)}, label);
+    };
+    if (isPressed("快进", height / 2 - height / 6) && Self::GetIns()->IsFastForward()) {
+      StoryBgmManager::GetIns()->ClearBgm();
+      VideoPlayerManager::GetIns()->SetToEnd();
+    }
+    if (!isPressed("全解锁", height / 2 + height / 6)) return;
+    StoryModel::HasUnlock = true;
+    const auto controls = rt::SceneManager::FindComponent<StoryVideoPlayerUI>();
+    if (!controls || !controls->GetStoryProgressBar()) return;
+    controls->GetStoryProgressBar()->Unlock();
+    controls->GetStoryProgressBar()->GetSceneObject()->SetActive(true);
+  }
+};
+RT_CLASS(StoryCheat, RT_BASES(rt::Behaviour));
 
 void Self::OnAwake() {
   if (rt::Device::Get().systemMemory <= kLowMemory) _prepareNum = 2;

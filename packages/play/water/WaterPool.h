@@ -1,6 +1,7 @@
 #pragma once
 #include <fmt/format.h>
 
+#include "engine/scene/content/Copy.h"
 #include "play/water/Water.h"
 
 namespace Kestrum::Nimbo::Water2D {
@@ -56,10 +57,17 @@ class WaterPool : public Pool<Water> {
  public:
   explicit WaterPool(rt::Ref<rt::SceneObject> pfb) : Pool("water_tempPool"), _pfb(std::move(pfb)) {}
   // Destroys the holder, and the pooled particles with it.
-  void Destroy();
+  void Destroy() {
+    Clear();
+    rt::Destroy(_tempParent);
+  }
 
  protected:
-  rt::Ref<Water> CreatorFun() override;
+  rt::Ref<Water> CreatorFun() override {
+    rt::Ref<Water> water = rt::Copy(_pfb)->GetOrAddComponent<Water>();
+    water->Inital();
+    return water;
+  }
   void DestroyFun(const rt::Ref<Water>& item) override { rt::Destroy(item->GetSceneObject()); }
   void PushFun(const rt::Ref<Water>& item) override { item->GetTransform()->SetParent(GetTempParent(), false); }
 

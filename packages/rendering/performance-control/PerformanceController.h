@@ -47,7 +47,8 @@ class PerformanceController : public rt::Behaviour {
   void SetResolutionScaleSegments(float value) { m_ResolutionScaleSegments = std::max(1.0f, value); }
 
   void Setup(float resolutionWidth, float resolutionHeight);
-  // The frame rate counts as low when none of the last `lowFpsThresholdTime` seconds had more than 21 frames.
+  // The frame rate counts as low when none of the last `lowFpsThresholdTime` seconds had more than 21 frames. With a
+  // `throttlingFps` of no more than that, a device that was slow once keeps to it.
   void SetupFps(int32_t throttlingFps, int32_t warningFps, int32_t normalFps, int32_t lowFpsThresholdTime);
   void OnStatus(int32_t status);
   void ConfigureStatus(ThrottlingStatusType status);

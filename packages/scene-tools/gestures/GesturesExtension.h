@@ -1,9 +1,5 @@
 #pragma once
-#include "scene-tools/gestures/DragEvents.h"
-#include "scene-tools/gestures/PressEvents.h"
-#include "scene-tools/gestures/RotationEvents.h"
-#include "scene-tools/gestures/SwipeEvents.h"
-#include "scene-tools/gestures/TextureEvents.h"
+#include "scene-tools/gestures/Gestures.h"
 
 namespace Kestrum::Nimbo::Gestures {
 

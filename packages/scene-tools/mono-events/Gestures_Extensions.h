@@ -1,10 +1,5 @@
 #pragma once
-#include "scene-tools/mono-events/Wish.h"
-#include "scene-tools/mono-events/gestures/DragEvents.h"
-#include "scene-tools/mono-events/gestures/EventTriggerListener.h"
-#include "scene-tools/mono-events/gestures/RotationEvents.h"
-#include "scene-tools/mono-events/gestures/SwipeEvents.h"
-#include "scene-tools/mono-events/gestures/TextureEvents.h"
+#include "scene-tools/mono-events/Gestures.h"
 
 namespace Tovu::E3D::Events {
 

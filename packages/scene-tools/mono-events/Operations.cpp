@@ -1,6 +1,5 @@
 #include "scene-tools/mono-events/Mono_Extensions.h"
 #include "scene-tools/mono-events/UI_Extensions.h"
-#include "scene-tools/mono-events/Wish.h"
 #include "scene-tools/mono-events/internal/Collision2DRelays.h"
 #include "scene-tools/mono-events/relays/EngineRelays.h"
 #include "scene-tools/mono-events/relays/PointerRelays.h"

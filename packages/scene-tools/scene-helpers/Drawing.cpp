@@ -13,7 +13,7 @@ void App::Main::FullScreenUtils::Draw(rt::CommandBuffer& commandBuffer, const rt
 
 namespace Kestrum {
 
-void CustomUIProjection::OnFrame() {
+void CustomUIProjection::OnLateFrame() {
   static const rt::PropertyId viewProjectionId("_CustomUIMatrixVP"), projectionId("_CustomUIMatrixP");
   const rt::Transform& place = *m_Cam->GetTransform();
   const rt::Vector3 eye = place.GetPosition() + place.GetForward() * m_MoveForwards;

@@ -21,7 +21,7 @@ class CustomUIProjection : public rt::Behaviour {
 
  protected:
   void OnCreated() override { m_Cam = GetComponent<rt::Camera>(); }
-  void OnFrame() override;
+  void OnLateFrame() override;  // the camera has been moved by then
 
  private:
   rt::Ref<rt::Camera> m_Cam;

@@ -11,7 +11,6 @@
 #include "games-2d/framework/tests/Named.h"
 #include "games-2d/lua/LuaManager.h"
 #include "games-2d/sub-app-layer/LuaFileLoaders.h"
-#include "games-2d/sub-app-layer/ServerFileDownload.h"
 #include "games-2d/sub-app-layer/SubAppSysUtility.h"
 #include "services-2d/app-data/AppConfig.h"
 #include "services-2d/app-data/Info.h"
@@ -118,7 +117,6 @@ TEST_F(ScriptServicesTest, NoCallbackOutlivesItsScript) {
       for i = 1, 2 do downloads:RegisterCallback(function() end) end
     end)");
   EXPECT_TRUE(lua->Dispose().empty()) << "functions are still held";
-  EXPECT_FALSE(ServerFileDownload::GetInstance()->LuaCallBack);
 }
 
 TEST_F(ScriptServicesTest, FilesAreDownloadedOnceAndStayInTheirFolder) {
@@ -139,30 +137,32 @@ TEST_F(ScriptServicesTest, FilesAreDownloadedOnceAndStayInTheirFolder) {
     files:DownloadWebResource(missing, 'sub/other.png')
     files:DownloadWebResource('', '')
     files:DownloadWebResource(lamp .. 'x', 'stars/hotfix.dll.bytes'))");
-  ASSERT_TRUE(loop.RunUntil([&] { return ServerFileDownload::GetInstance()->DownloadItems.empty(); }));
+  ASSERT_TRUE(loop.RunUntil([&] { return Run("return files.DownloadItems.Count") == "0"; }));
   EXPECT_EQ(
       Run("table.sort(seen) return table.concat(seen, ','), failed.errorCode ~= nil, files:IsExist(lamp), "
           "files:IsExist('sub/other.png'), files:IsExist(''), files:IsMatch('^a+$', 'aa'), files:GetStringMD5('')"),
       "bad,bad,bad,early,good True True False False True d41d8cd98f00b204e9800998ecf8427e");
   EXPECT_EQ(rt::File::ReadAllText(app / "cache/ServerFiles_e2d/lamp.png"), "lamp");
-  for (const char* name : {"../x", "/etc/passwd", "http://a.b:80/..", "http://a.b:80/", "a/../../b"})
-    EXPECT_ANY_THROW(ServerFileDownload::GetInstance()->GetFilePath(name)) << name;
-  EXPECT_EQ(ServerFileDownload::GetInstance()->GetFilePath("http://localhost:80/a/b.png/"),
+  EXPECT_EQ(Run(R"(
+    for _, name in ipairs{'../x', '/etc/passwd', 'http://a.b:80/..', 'http://a.b:80/', 'a/../../b'} do
+      if pcall(files.GetFilePath, files, name) then return name end
+    end
+    return files:GetFilePath('http://localhost:80/a/b.png/'))"),
             app / "cache/ServerFiles_e2d/b.png");
 }
 
 TEST_F(ScriptServicesTest, ADownloadEndsWithItsGame) {
   rt::LocalServer server;
   server.Misbehave("/lamp.png", {.delay = 60});
-  const auto files = ServerFileDownload::GetInstance();
   Addressable::AysncLoaderManger::GetInstance()->Initialize().MoveNext();
-  files->DownloadWebResource(server.GetUrl("/lamp.png"), "");
+  lua->GetGlobals()->Set("lamp", server.GetUrl("/lamp.png"));
+  Run("sys.ServerFileDownload.Instance:DownloadWebResource(lamp, '')");
   loop.Pass(0.1);
-  EXPECT_FALSE(files->GetDownloadStatus(server.GetUrl("/lamp.png")));
+  EXPECT_EQ(Run("return sys.ServerFileDownload.Instance:GetDownloadStatus(lamp)"), "False");
   Zaziv::DidavUrezi::BeginGameExit();
   loop.Step();
   Zaziv::DidavUrezi::EndGameExit();
-  EXPECT_TRUE(files->GetDownloadStatus(server.GetUrl("/lamp.png")));
+  EXPECT_EQ(Run("return sys.ServerFileDownload.Instance:GetDownloadStatus(lamp)"), "True");
 }
 
 TEST_F(ScriptServicesTest, EveryRequestToTheServerIsAnswered) {

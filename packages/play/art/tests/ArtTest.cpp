@@ -72,13 +72,15 @@ TEST_F(Art, GraffitiRevealsAPictureStrokeByStrokeAndTakesItBack) {
   EXPECT_EQ(afterASecond(), "ggg");
   graffiti->SetEnabled(false);
   EXPECT_EQ(afterASecond(), "ggk");
+  for (const auto& stroke : graffiti->GraffitiObjects) stroke->GetTransform()->SetParent(graffiti->GetTransform());
+  graffiti->GetTransform()->SetLocalScale(Vector3::One() * 5);
   for (bool shown : {true, false, true}) {
     if (shown) graffiti->SetEnabled(true);
     graffiti->GetSceneObject()->SetActive(shown);
   }
   EXPECT_EQ(test::Look(camera).Count('g'), 0) << "nothing is left of the last drawing";
   loop.Step(), loop.Step();
-  EXPECT_EQ(afterASecond(), "gkk") << "it is drawn anew";
+  EXPECT_EQ(afterASecond(), "gkk") << "it is drawn anew, and larger";
   EXPECT_EQ(afterASecond(), "ggk");
   graffiti->SetEnabled(false);
   EXPECT_EQ(afterASecond(), "ggk") << "the third stroke, which is not there yet, goes first";

@@ -94,6 +94,20 @@ TEST_F(PeelTest, APieceThatStaysSmallIsNeitherDrawnNorKept) {
   EXPECT_TRUE(!crumb && pieces.size() == 1 && pieces[0].IsNull());
 }
 
+TEST_F(PeelTest, AStalkOfTheSameMeshStays) {
+  const auto mesh = rt::MakeSphere();
+  const std::vector<int> all = mesh->GetTriangles();
+  mesh->SetSubMeshCount(2);
+  mesh->SetTriangles(std::span(all).subspan(30), 0);
+  mesh->SetTriangles(std::span(all).first(30), 1);
+  apple->GetComponent<rt::MeshFilter>()->mesh = mesh;
+  peel = PeelComponent(apple, 2, 0.01f);
+  Drag(-30, 30);
+  const auto peeled = apple->GetComponent<rt::MeshFilter>()->mesh;
+  ASSERT_EQ(peeled->GetTriangles(1).size(), 30u);
+  EXPECT_EQ(peeled->GetVertices()[peeled->GetTriangles(1)[7]], mesh->GetVertices()[all[7]]);
+}
+
 TEST_F(PeelTest, CutsLoseNoArea) {
   SourcePeel skin;
   skin.Read(rt::MakeQuad());

@@ -313,7 +313,7 @@ TEST_F(RopeTest, WaterWeakensTheForcesBelowItsSurfaceOnly) {
   };
   EXPECT_EQ(fallFrom(3), 1);
   EXPECT_EQ(fallFrom(-0.25f), 0.75f);
-  water->DestroyImmediate();
+  water->SetEnabled(false);
   EXPECT_EQ(fallFrom(-0.25f), 1);
 }
 

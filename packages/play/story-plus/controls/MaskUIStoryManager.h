@@ -5,7 +5,7 @@
 #include "engine/ui/Text.h"
 #include "engine/ui/UIImage.h"
 #include "play/story-plus/MaskInteractiveParameter.h"
-#include "play/story-plus/MonoSingleton.h"
+#include "play/story/MonoSingleton.h"
 
 namespace Kestrum::Nimbo::StoryPlus {
 
@@ -15,7 +15,7 @@ class VideoData;
 
 // The controls over a story: the back, pause and play buttons, the slide with a marker for each interaction, the
 // loading counter, and the dimmer of mask interactions. Parts that a story has no use for may be left out.
-class MaskUIStoryManager : public MonoSingleton<MaskUIStoryManager> {
+class MaskUIStoryManager : public Story::MonoSingleton<MaskUIStoryManager> {
   RT_OBJECT(MaskUIStoryManager)
   using Part = rt::Ref<rt::SceneObject>;
   using Segment = rt::Ref<MaskInteractiveParameter>;

@@ -1,6 +1,6 @@
 #pragma once
-#include "play/story-plus/MonoSingleton.h"
 #include "play/story-plus/video/VideoData.h"
+#include "play/story/MonoSingleton.h"
 
 namespace Kestrum::Nimbo::StoryPlus {
 
@@ -8,7 +8,7 @@ class MaskInteractiveVideoLoad;
 
 // Plays the films of a story's segments, each before a camera of its own. While one plays, the next is preloaded by
 // playing it silently up to its third frame. What a film leaves behind goes when the next one begins.
-class MaskVideoManager : public MonoSingleton<MaskVideoManager> {
+class MaskVideoManager : public Story::MonoSingleton<MaskVideoManager> {
   RT_OBJECT(MaskVideoManager)
   using Segment = rt::Ref<VideoData>;
   using Player = rt::Ref<rt::VideoPlayer>;

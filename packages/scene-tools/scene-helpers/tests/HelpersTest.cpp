@@ -202,10 +202,11 @@ TEST_F(HelpersTest, ShadersGetAPerspectiveFromInFrontOfTheCamera) {
   place->SetEulerAngles({0, 90, 0});
   object->AddComponent<rt::Camera>()->SetEnabled(false);
   object->AddComponent<Kestrum::CustomUIProjection>()->SetFieldOfView(90);
+  rt::Tweens::Move(place, {7, 0, 0}, 0.001f);
   loop.Step();
   const auto matrix = rt::ShaderGlobals::GetValues().Get<rt::Matrix4x4>(rt::PropertyId("_CustomUIMatrixVP"));
   // Ten units beyond the eye, which is 92 ahead, and half as far up.
-  const rt::Vector4 seen = matrix * rt::Vector4(102, 5, 0, 1);
+  const rt::Vector4 seen = matrix * rt::Vector4(109, 5, 0, 1);
   EXPECT_NEAR(seen.w, 10, 0.001);
   EXPECT_NEAR(seen.x, 0, 0.001);
   EXPECT_NEAR(seen.y / seen.w, 0.5, 0.001);

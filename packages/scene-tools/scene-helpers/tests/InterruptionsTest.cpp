@@ -1,3 +1,4 @@
+#include "engine/animation/Director.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/content/Copy.h"
 #include "engine/scene/content/SceneReader.h"
@@ -10,7 +11,6 @@
 #include "scene-tools/simple-animation/SimpleAnimation.h"
 #include "scene-tools/simple-animation/SimpleAnimationDatabase.h"
 #include "scene-tools/timeline-ext/EventMarker.h"
-#include "scene-tools/timeline-ext/InformationTracks.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
 

@@ -12,6 +12,7 @@ namespace Quillfox {
 // of date does no harm.
 class TickMemory {
  public:
+  TickMemory() { _distances.fill(int32_t(-kFar)); }
   // Notes where these fields lie. Once it is full, further ones are dropped.
   template <class... T>
   void Add(const T&... fields) {
@@ -48,9 +49,11 @@ class TickMemory {
     for (size_t offset = 0; offset < sizeof object; offset += kCacheLine)
       __builtin_prefetch(reinterpret_cast<const char*>(&object) + offset);
   }
+  // Always as many: the processor would guess the end of a loop wrongly whose length differs from unit to unit, and that
+  // takes longer than to ask for the first line again.
   void Prefetch() const {
     const auto* start = reinterpret_cast<const int64_t*>((_firstLine + kFar) * kWord);
-    for (uint8_t i = 0; i < _count; ++i) __builtin_prefetch(start + _distances[i]);
+    for (int32_t distance : _distances) __builtin_prefetch(start + distance);
   }
 
  private:
@@ -62,7 +65,7 @@ class TickMemory {
   // then not be unloaded.
   intptr_t _firstLine = 0;
   uint8_t _count = 0;
-  std::array<int32_t, 35> _distances{};  // no padding behind it
+  std::array<int32_t, 27> _distances;  // no padding behind it
 };
 
 // An instruction or a value source whose step reads more than its variables and its own head, such as a child.

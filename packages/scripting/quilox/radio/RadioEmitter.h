@@ -74,4 +74,10 @@ class RadioEmitterLogicUnitTrigger : public RadioEmitterBase {
   void Emit();
 };
 
+// What IN_RadioEmitterList sends. The instruction sends the same one each time, with new items.
+class RadioDataArray : public rt::Object {
+  RT_OBJECT(RadioDataArray)
+  std::vector<rt::Box> items;  // The item of an invalid variable is empty.
+};
+
 }  // namespace Quillfox::Lib

@@ -87,39 +87,6 @@ const rt::Type& BlackboardVariableRefType<T>::StaticType() {
   return DescribeKind<Self>("Blackboard{}RefType", kKindName<T>, members);
 }
 
-template <class T>
-BlackboardVariableRefType<T>::BlackboardVariableRefType(BlackboardRefInfo refInfo) {
-  _binding.refInfo = std::move(refInfo);
-}
-
-template <class T>
-T BlackboardVariableRefType<T>::GetValue() {
-  T value{};
-  if (rt::Box read = _binding.Read(ValueTypeOf<T>()); !read.IsEmpty()) rt::TypeOf<T>().Assign(&value, read);
-  return value;
-}
-
-template <class T>
-bool BlackboardVariableRefType<T>::SetValue(const T& value) {
-  return _binding.Write(ValueTypeOf<T>(), value);
-}
-
-template <class T>
-bool BlackboardVariableRefType<T>::GetIsValid() const {
-  return bool(_binding.FindVariable(ValueTypeOf<T>()));
-}
-
-template <class T>
-bool BlackboardVariableRefType<T>::GetIsReadOnly() const {
-  return _binding.GetIsReadOnly(ValueTypeOf<T>());
-}
-
-template <class T>
-void BlackboardVariableRefType<T>::AddOnValueChanged(rt::Action<> listener) {
-  IReferenceType::AddOnValueChanged(std::move(listener));
-  _binding.Follow(*this);
-}
-
 #define DEFINE_FORM(Name, T)                   \
   template class BlackboardVariableRefType<T>; \
   QUILLFOX_REGISTER(BlackboardVariableRefType<T>)

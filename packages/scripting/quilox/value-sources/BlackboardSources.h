@@ -34,15 +34,21 @@ class BlackboardBinding {
 template <class T>
 class BlackboardVariableRefType final : public IReferenceTypeOf<T> {
   RT_OBJECT(BlackboardVariableRefType)
-  explicit BlackboardVariableRefType(BlackboardRefInfo refInfo = {});
-  BlackboardRefInfo& GetRefInfo() { return _binding.refInfo; }
+  explicit BlackboardVariableRefType(BlackboardRefInfo refInfo = {}) { _binding.refInfo = std::move(refInfo); }
 
   void Initialize(const InitializeContext& ctx, bool) override { _binding.refInfo.owner = ctx.EngineObject; }
-  T GetValue() override;
-  bool SetValue(const T& value) override;
-  bool GetIsValid() const override;
-  bool GetIsReadOnly() const override;
-  void AddOnValueChanged(rt::Action<> listener) override;
+  T GetValue() override {
+    T value{};
+    if (rt::Box read = _binding.Read(ValueTypeOf<T>()); !read.IsEmpty()) rt::TypeOf<T>().Assign(&value, read);
+    return value;
+  }
+  bool SetValue(const T& value) override { return _binding.Write(ValueTypeOf<T>(), value); }
+  bool GetIsValid() const override { return bool(_binding.FindVariable(ValueTypeOf<T>())); }
+  bool GetIsReadOnly() const override { return _binding.GetIsReadOnly(ValueTypeOf<T>()); }
+  void AddOnValueChanged(rt::Action<> listener) override {
+    IReferenceType::AddOnValueChanged(std::move(listener));
+    _binding.Follow(*this);
+  }
 
  private:
   BlackboardBinding _binding;

@@ -40,7 +40,9 @@ void VariableReferenceBase::Initialize(const InitializeContext& ctx, bool onlyEs
     _name = ctx.OptionalName.value_or("");
     if (ctx.IsValid()) SetErrorCollector(ctx.ErrorCollector, true);
     if (!_referenceType) return;
-    _referenceType->Initialize({ctx.EngineObject, GetErrorCollector()}, onlyEssentials);
+    // A constant has nothing to initialise, and so the variable needs no collector for it.
+    if (!_referenceType->GetConstant())
+      _referenceType->Initialize({ctx.EngineObject, GetErrorCollector()}, onlyEssentials);
     InitializeVariable(onlyEssentials);
   } catch (...) {
     EncounterCurrentError();

@@ -1,19 +1,16 @@
-#include "world/simworld/automations/WorldInstructions.h"
-
 #include "engine/core/Describe.h"
 #include "engine/core/text/Text.h"
+#include "scripting/quilox/core/Instruction.h"
+#include "scripting/quilox/variables/VRef.h"
 #include "world/simworld/entity/EntitySignals.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/SWEntity.h"
 
+// What scripts do to the world's entities. An instruction fails where `entity` is no living entity.
 namespace Kestrum::Nimbo::SimWorld {
 
-RT_CLASS(IN_EmitSignal, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(entity), RT_FIELD(eventName));
-RT_CLASS(IN_DestroySWEntity, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(target), RT_FIELD(alsoWipeData));
-RT_CLASS(IN_SwitchState, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(entity), RT_FIELD(targetState));
-RT_CLASS(Instructions::IN_TryCraft, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(entity));
-
 using ::Quillfox::EvalResult;
+using ::Quillfox::TimeSession;
 
 namespace {
 
@@ -23,32 +20,68 @@ rt::Ref<SWEntity> EntityIn(const rt::Ref<::Quillfox::ComponentRef>& variable) {
 
 }  // namespace
 
-EvalResult IN_EmitSignal::OnEvaluate(const ::Quillfox::TimeSession&) {
-  rt::Ref<SWEntity> target = EntityIn(entity);
-  RecordText name = eventName ? eventName->GetValue() : std::nullopt;
-  if (!target || rt::IsBlank(OrEmpty(name))) return EvalResult::Failed;
-  EntitySignalHelper::Emit(target, *name);
-  return EvalResult::Success;
-}
+// Emits a common event of the entity, which its reactions may answer before the instruction ends.
+class IN_EmitSignal : public ::Quillfox::BasicInstruction {
+  RT_OBJECT(IN_EmitSignal)
+  rt::Ref<::Quillfox::ComponentRef> entity;
+  rt::Ref<::Quillfox::StringRef> eventName;  // a blank one fails
 
-EvalResult IN_SwitchState::OnEvaluate(const ::Quillfox::TimeSession&) {
-  rt::Ref<SWEntity> target = EntityIn(entity);
-  if (!target) return EvalResult::Failed;
-  EntityStateExtensions::GotoState(target, targetState);
-  return EvalResult::Success;
-}
-
-EvalResult IN_DestroySWEntity::OnEvaluate(const ::Quillfox::TimeSession&) {
-  const rt::Ref<rt::EngineObject> value = target ? target->GetValue() : nullptr;
-  rt::Ref<SWEntity> entity = rt::Cast<SWEntity>(value);
-  if (!entity) {
-    const auto component = rt::Cast<rt::Component>(value);
-    const rt::Ref<rt::SceneObject> object = component ? component->GetSceneObject() : rt::Cast<rt::SceneObject>(value);
-    if (object) entity = object->GetComponent<SWEntity>();
+  EvalResult OnEvaluate(const TimeSession&) override {
+    rt::Ref<SWEntity> target = EntityIn(entity);
+    RecordText name = eventName ? eventName->GetValue() : std::nullopt;
+    if (!target || rt::IsBlank(OrEmpty(name))) return EvalResult::Failed;
+    EntitySignalHelper::Emit(target, *name);
+    return EvalResult::Success;
   }
-  if (!entity) return EvalResult::Failed;
-  entity->Destroy(alsoWipeData->GetValue());
-  return EvalResult::Success;
-}
+};
+RT_CLASS(IN_EmitSignal, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(entity), RT_FIELD(eventName));
+
+class IN_SwitchState : public ::Quillfox::BasicInstruction {
+  RT_OBJECT(IN_SwitchState)
+  rt::Ref<::Quillfox::ComponentRef> entity;
+  std::string targetState = "Settle";
+
+  EvalResult OnEvaluate(const TimeSession&) override {
+    rt::Ref<SWEntity> target = EntityIn(entity);
+    if (!target) return EvalResult::Failed;
+    EntityStateExtensions::GotoState(target, targetState);
+    return EvalResult::Success;
+  }
+};
+RT_CLASS(IN_SwitchState, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(entity), RT_FIELD(targetState));
+
+// Destroys an entity, given as such or by its object or a component of that. It fails where there is none.
+class IN_DestroySWEntity : public ::Quillfox::BasicInstruction {
+  RT_OBJECT(IN_DestroySWEntity)
+  rt::Ref<::Quillfox::ObjectRef> target;
+  rt::Ref<::Quillfox::BoolRef> alsoWipeData = ::Quillfox::VRef::Basic::Bool(true);
+
+  EvalResult OnEvaluate(const TimeSession&) override {
+    const rt::Ref<rt::EngineObject> value = target ? target->GetValue() : nullptr;
+    rt::Ref<SWEntity> entity = rt::Cast<SWEntity>(value);
+    if (!entity) {
+      const auto component = rt::Cast<rt::Component>(value);
+      const rt::Ref<rt::SceneObject> object =
+          component ? component->GetSceneObject() : rt::Cast<rt::SceneObject>(value);
+      if (object) entity = object->GetComponent<SWEntity>();
+    }
+    if (!entity) return EvalResult::Failed;
+    entity->Destroy(alsoWipeData->GetValue());
+    return EvalResult::Success;
+  }
+};
+RT_CLASS(IN_DestroySWEntity, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(target), RT_FIELD(alsoWipeData));
 
 }  // namespace Kestrum::Nimbo::SimWorld
+
+namespace Kestrum::Nimbo::SimWorld::Instructions {
+
+// Holds a place in scripts and always succeeds: it starts no craft, since it names no workflow. The action
+// TriggerCraftActionConf does.
+class IN_TryCraft : public ::Quillfox::BasicInstruction {
+  RT_OBJECT(IN_TryCraft)
+  rt::Ref<::Quillfox::ComponentRef> entity;
+};
+RT_CLASS(IN_TryCraft, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(entity));
+
+}  // namespace Kestrum::Nimbo::SimWorld::Instructions

@@ -51,13 +51,13 @@ rt::Vector3 FloorBasedCameraMover::MeasureDrag(const Data& eventData) {
 
 void FloorBasedCameraMover::OnPointerDown(const Data& eventData) {
   _dragStart = FindFloorPoint(eventData);
+  _inertia = _wayLeft = {};  // a glide ends under the finger
   rt::Log(rt::Format("{0}", _dragStart.value_or(rt::Vector3())), this);
 }
 
 void FloorBasedCameraMover::BeginDrag(const Data& eventData) {
   _dragging = true;
   _pointerId = eventData->pointerId;
-  _wayLeft = {};
   rt::Log(rt::Format("{0}", _dragStart.value_or(rt::Vector3())), this);
 }
 

@@ -1,4 +1,6 @@
 #pragma once
+#include <limits>
+
 #include "engine/math/Shapes.h"
 #include "engine/scene/Transform.h"
 
@@ -7,8 +9,12 @@
 namespace Kestrum::Nimbo::SimWorld::PlaneUtil {
 
 // In units of the direction's length.
-float GetDistanceToPlane(rt::Vector3 rayOrigin, rt::Vector3 rayDirection, rt::Vector3 planeOrigin,
-                         rt::Vector3 planeNormal);
+inline float GetDistanceToPlane(rt::Vector3 rayOrigin, rt::Vector3 rayDirection, rt::Vector3 planeOrigin,
+                                rt::Vector3 planeNormal) {
+  const float towards = rt::Dot(rayDirection, planeNormal);
+  if (towards == 0) return std::numeric_limits<float>::infinity();
+  return rt::Dot(planeOrigin - rayOrigin, planeNormal) / towards;
+}
 inline float GetDistanceToPlane(const rt::Ray& ray, rt::Vector3 planeOrigin, rt::Vector3 planeNormal) {
   return GetDistanceToPlane(ray.origin, ray.direction, planeOrigin, planeNormal);
 }

@@ -1,13 +1,16 @@
 #pragma once
+#include <vector>
+
+#include "engine/core/Object.h"
 #include "engine/core/OrderedMap.h"
 #include "engine/core/Type.h"
 #include "scripting/quilox/blackboard/Blackboard.h"
 #include "scripting/quilox/core/TimeSession.h"
 #include "scripting/quilox/core/errors/ErrorCollectorOwner.h"
+#include "world/simworld/Fwd.h"
 #include "world/simworld/IPackedRecords.h"
 #include "world/simworld/crafting/ICraftInputSource.h"
 #include "world/simworld/entity/EntityConf.h"
-#include "world/simworld/entity/EntityPlace.h"
 #include "world/simworld/entity/EntitySpawnOptions.h"
 
 namespace Kestrum::Nimbo::SimWorld {
@@ -28,6 +31,17 @@ RT_ENUM(EntityLogicRegionMode, Inherit, Independent)
 // How the preset stage name is used.
 enum class StageLinkingMode : uint8_t { Auto = 0, CurrentOnly = 1, Custom = 2 };
 RT_ENUM(StageLinkingMode, Auto, CurrentOnly, Custom)
+
+// What an entity has to do with others at the moment, beside what its data say. Only EntityRelationship and EntityMoves
+// write it.
+struct EntityPlace {
+  std::vector<rt::WeakRef<SWEntity>> held;  // what lies in its slots and on its mats
+  // While it is on its way to a slot, the move and the entity it goes to. Its data still name the old one.
+  rt::WeakRef<RunningTask> flight;
+  rt::WeakRef<SWEntity> destination;
+  int32_t changes = 0;    // so that a move that fails late does not undo a newer one
+  bool isEnding = false;  // it is being wiped, and takes no new place
+};
 
 // A component that lives on an entity's object, as the entity itself does.
 class ISWBehavior : public virtual rt::Interface {

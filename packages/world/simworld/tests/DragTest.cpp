@@ -25,7 +25,6 @@
 #include "world/simworld/tests/EntityWorld.h"
 #include "world/simworld/tests/NoteAction.h"
 #include "world/simworld/time-zone/TimeZoneMan.h"
-#include "world/simworld/time-zone/TimeZoneNames.h"
 
 // A child plays: fingers on the screen drag toys over a floor. The camera looks down on it.
 namespace Kestrum::Nimbo::SimWorld::Test {

@@ -444,6 +444,23 @@ TEST_F(CameraMoverTest, ItFollowsSmoothlyAndGlidesOn) {
   EXPECT_LT(released, start);
 }
 
+TEST_F(CameraMoverTest, AFingerHoldsWhatGlidesUnderIt) {
+  for (Mover::FollowMode follow : {Mover::FollowMode::Lerp, Mover::FollowMode::Immediate}) {
+    auto mover = AddMover(Mover::TweenMethod::Inertia, follow);
+    Down(0, 0);
+    for (float x = 0.5f; x < 2; x += 0.5f) Move(x, 0);
+    Up();
+    loop.Step();
+    Down(0, 0);
+    const float held = Place().x;
+    loop.Pass(0.5);
+    EXPECT_EQ(Place().x, held);
+    Move(-1, 0);
+    Up();
+    mover->DestroyImmediate();
+  }
+}
+
 // A finger goes up where it was last, also when it was fast.
 TEST_F(CameraMoverTest, ItGlidesOnFromAFlickAlone) {
   for (Mover::FollowMode follow : {Mover::FollowMode::Lerp, Mover::FollowMode::Immediate}) {

@@ -1,10 +1,18 @@
 #pragma once
 #include "engine/core/OrderedMap.h"
 #include "engine/scene/SceneObject.h"
+#include "world/simworld/KnownNames.h"
 #include "world/simworld/time-zone/TimeZoneMember.h"
-#include "world/simworld/time-zone/TimeZoneNames.h"
 
 namespace Kestrum::Nimbo::SimWorld {
+
+// The names of the zones that a world has.
+class TimeZoneNames : public KnownNames<TimeZoneNames> {
+ public:
+  static constexpr const char* Game = "Game";
+  static constexpr const char* RealWorld = "RealWorld";
+  static std::vector<std::string> GetDefaults() { return {Game, RealWorld}; }
+};
 
 // The world's clocks: named zones, each of which can be paused, slowed down and sped up with all members in it. Frames,
 // physics steps and late calls of the world's root object bring them the time.

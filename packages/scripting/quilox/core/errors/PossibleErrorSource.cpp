@@ -8,23 +8,27 @@ namespace Quillfox {
 
 RT_CLASS(PossibleErrorSourceBase, RT_BASES(Plainkit::Destroyable, IPossibleErrorSource));
 
+rt::Ref<IErrorCollector> PossibleErrorSourceBase::GetErrorCollector() const {
+  if (!_errorCollector && _collectorAbove) {
+    auto* self = const_cast<PossibleErrorSourceBase*>(this);
+    ErrorBubbler::Expander expander{rt::WeakRef(self), &PossibleErrorSourceBase::ExpandError};
+    self->ListenTo(rt::New<ErrorBubbler>(_collectorAbove, std::move(expander)));
+  }
+  return _errorCollector;
+}
+
 void PossibleErrorSourceBase::SetErrorCollector(rt::Ref<IErrorCollector> errorCollector, bool createBubbler) {
-  rt::WeakRef self(this);
-  ErrorEvent::TAct listener{self, &PossibleErrorSourceBase::OnErrorPushed};
   _error = nullptr;
-  _hasOwnBubbler = false;
-  if (!errorCollector) {
-    if (_errorCollector) _errorCollector->GetOnErrorPushed()->RemoveListener(listener);
-    _errorCollector = nullptr;
-    return;
-  }
-  if (createBubbler) {
-    ErrorBubbler::Expander expander{self, &PossibleErrorSourceBase::ExpandError};
-    errorCollector = rt::New<ErrorBubbler>(errorCollector, std::move(expander));
-  }
-  errorCollector->GetOnErrorPushed()->AddListener(std::move(listener));
+  if (!errorCollector && _errorCollector)
+    _errorCollector->GetOnErrorPushed()->RemoveListener({rt::WeakRef(this), &PossibleErrorSourceBase::OnErrorPushed});
+  _errorCollector = nullptr;
+  _collectorAbove = createBubbler ? errorCollector : nullptr;
+  if (errorCollector && !createBubbler) ListenTo(std::move(errorCollector));
+}
+
+void PossibleErrorSourceBase::ListenTo(rt::Ref<IErrorCollector> errorCollector) {
+  errorCollector->GetOnErrorPushed()->AddListener({rt::WeakRef(this), &PossibleErrorSourceBase::OnErrorPushed});
   _errorCollector = std::move(errorCollector);
-  _hasOwnBubbler = createBubbler;
 }
 
 void PossibleErrorSourceBase::EncounterError(const std::exception_ptr& ex) {
@@ -36,14 +40,14 @@ void PossibleErrorSourceBase::EncounterError(rt::Ref<Error> err) {
   if (!err) throw rt::ArgumentNullException("err");
   rt::Ref self(this);
   _error = err;
-  if (rt::Ref<IErrorCollector> collector = _errorCollector)
+  if (rt::Ref<IErrorCollector> collector = GetErrorCollector())
     collector->PushError(err);
   else
     DLog::LogException(std::make_exception_ptr(err->ToException()));
 }
 
 void PossibleErrorSourceBase::ForgetCollectedErrors() {
-  if (_hasOwnBubbler) static_cast<ErrorBubbler*>(_errorCollector.GetObject())->Clear();
+  if (_errorCollector && _collectorAbove) static_cast<ErrorBubbler*>(_errorCollector.GetObject())->Clear();
 }
 
 rt::Ref<Error> PossibleErrorSourceBase::ExpandError(rt::Ref<Error> err) {

@@ -7,12 +7,13 @@ namespace Quillfox {
 // What the sources of all kinds of record share. Classes derive from PossibleErrorSource<T> below.
 class PossibleErrorSourceBase : public Plainkit::Destroyable, public virtual IPossibleErrorSource {
   RT_OBJECT(PossibleErrorSourceBase)
-  rt::Ref<IErrorCollector> GetErrorCollector() const final { return _errorCollector; }
+  rt::Ref<IErrorCollector> GetErrorCollector() const final;
   rt::Ref<Error> GetError() const final { return _error; }
 
  protected:
   void SetError(rt::Ref<Error> value) { _error = std::move(value); }
-  // Clears the last error and listens to the collector, or to a new bubbler of its own under it.
+  // Clears the last error and listens to the collector, or to a new bubbler of its own under it. Most variables never
+  // need theirs, so it is made when somebody asks for it.
   virtual void SetErrorCollector(rt::Ref<IErrorCollector> errorCollector, bool createBubbler);
   // Makes a record of the exception and encounters that.
   virtual void EncounterError(const std::exception_ptr& ex);
@@ -39,10 +40,11 @@ class PossibleErrorSourceBase : public Plainkit::Destroyable, public virtual IPo
  private:
   virtual bool IsOwnKind(const rt::Ref<Error>& err) const = 0;
   rt::Ref<Error> ExpandError(rt::Ref<Error> err);
+  void ListenTo(rt::Ref<IErrorCollector> errorCollector);
 
   rt::Ref<IErrorCollector> _errorCollector;
+  rt::Ref<IErrorCollector> _collectorAbove;  // that of its own bubbler
   rt::Ref<Error> _error;
-  bool _hasOwnBubbler = false;
 };
 
 // An object of an authored script that turns exceptions into records of class T, and wraps those from below in one.

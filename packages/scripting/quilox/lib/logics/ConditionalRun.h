@@ -1,6 +1,5 @@
 #pragma once
 #include "scripting/quilox/logics/LogicContainers.h"
-#include "scripting/quilox/variables/LogicUnitRef.h"
 #include "scripting/quilox/variables/VRef.h"
 
 namespace Quillfox::Lib {
@@ -45,73 +44,6 @@ class ConditionalRunLogicUnit : public LogicUnitBase {
 
  private:
   void RunActions();
-};
-
-class ConditionalRunLogicContainer : public BaseLogicContainer {
-  RT_OBJECT(ConditionalRunLogicContainer)
-  rt::Ref<IBasicLogicUnit> GetLogicUnit() const override { return _logicUnit; }
-
- private:
-  rt::Ref<ConditionalRunLogicUnit> _logicUnit = rt::New<ConditionalRunLogicUnit>();
-};
-
-// Is true for a true flag, a number above 0, and a text that is not blank. Other variables are an error.
-class VarRefCondition : public rt::Object, public ConditionalRunLogicUnit::ICondition {
-  RT_OBJECT(VarRefCondition)
-  rt::Ref<VariableReferenceBase> variable;
-
-  void Initialize(const InitializeContext& ctx, bool onlyEssentials) override;
-  bool GetResult() const override { return _result; }
-  void BeginCheck() override { _result = Read(); }
-  bool IsChecking() override { return false; }
-  void Dispose() override {}
-
- private:
-  bool Read() const;
-  bool _result = false;
-};
-
-// An instruction in a unit of its own, which the central runner ticks whatever becomes of the conditional unit.
-class InstructionInOwnUnit : public rt::Object, public virtual IRequireInitialize {
-  RT_OBJECT(InstructionInOwnUnit)
-  void Initialize(const InitializeContext& ctx, bool onlyEssentials) override;
-
- protected:
-  InstructionInOwnUnit() = default;
-  rt::Ref<Instruction> _instruction;
-  rt::Ref<OneLineInstrLogicUnit> _logicUnit;
-};
-
-// Runs an instruction to its end, and is true when its result is Success.
-class RunInstrCondition : public InstructionInOwnUnit, public ConditionalRunLogicUnit::ICondition {
-  RT_OBJECT(RunInstrCondition)
-  bool GetResult() const override { return _result; }
-  void BeginCheck() override;
-  // Throws InvalidOperationException when somebody has paused or stopped the instruction's unit.
-  bool IsChecking() override;
-  void Dispose() override;
-
- private:
-  bool _result = false;
-};
-
-class RunInstrAction : public InstructionInOwnUnit, public ConditionalRunLogicUnit::IAction {
-  RT_OBJECT(RunInstrAction)
-  void Execute() override { _logicUnit->Run(); }
-  void Cancel() override { _logicUnit->Stop(); }
-  void Dispose() override;
-};
-
-// Runs and stops another unit.
-class RunLogicUnitAction : public rt::Object, public ConditionalRunLogicUnit::IAction {
-  RT_OBJECT(RunLogicUnitAction)
-  void Initialize(const InitializeContext& ctx, bool onlyEssentials) override;
-  void Execute() override;
-  void Cancel() override;
-  void Dispose() override {}
-
- private:
-  rt::Ref<LogicUnitRef> _logicUnit;
 };
 
 }  // namespace Quillfox::Lib

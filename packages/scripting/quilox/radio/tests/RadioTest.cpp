@@ -4,7 +4,6 @@
 #include "scripting/quilox/logics/LogicContainers.h"
 #include "scripting/quilox/logics/QuillfoxStartup.h"
 #include "scripting/quilox/radio/RadioComponents.h"
-#include "scripting/quilox/radio/RadioInstructions.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
 
 namespace Quillfox::Lib {
