@@ -88,7 +88,6 @@ const std::vector<Setting> kSettings = {
     PROPERTY(rt::Time, MaximumDeltaTime, 1.0f),
     PROPERTY(rt::Time, TargetFrameRate, 12),
     PROPERTY(rt::Physics, Gravity, rt::Vector3(1, 2, 3)),
-    PROPERTY(rt::Physics, RaysHitTriggers, false),
     PROPERTY(rt::Physics2D, Gravity, rt::Vector2(1, 2)),
     PROPERTY(rt::SortingLayers, Names, (std::vector<std::string>{"mine"})),
     Make("Time::CaptureFrameRate", &rt::Time::GetCaptureFrameRate, &rt::Time::SetCaptureFrameRate, 50),

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "app-3d/app-services/SystemStat.h"
-#include "engine/core/Describe.h"
 #include "engine/device/Preferences.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/core3d/helpers/DebugConsoleHelper.h"

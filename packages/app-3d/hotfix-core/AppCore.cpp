@@ -5,7 +5,6 @@
 #include "app-3d/hotfix-core/mvc/ViewMediator.h"
 #include "app-3d/hotfix-core/table/Finder.h"
 #include "app-3d/hotfix-core/table/LanguageSheets.h"
-#include "engine/core/Log.h"
 #include "engine/device/Device.h"
 #include "engine/fonts/TextSettings.h"
 #include "engine/scene/SceneManager.h"

@@ -4,8 +4,8 @@
 
 namespace App::Main {
 
-// Remembers for a minute whether sub-apps and their segments are installed and up to date. So far nobody enters anything;
-// those who rewrite a sub-app's files already empty it.
+// Remembers for a minute whether sub-apps and their segments are installed and up to date. So far nobody enters
+// anything; those who rewrite a sub-app's files already empty it.
 class SubAppBasicInfoCache : public rt::Object {
   RT_OBJECT(SubAppBasicInfoCache)
  public:

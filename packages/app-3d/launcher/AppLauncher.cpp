@@ -1,6 +1,5 @@
 #include "app-3d/launcher/AppLauncher.h"
 
-#include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
 #include "engine/tasks/Delay.h"

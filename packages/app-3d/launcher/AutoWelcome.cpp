@@ -1,7 +1,6 @@
 #include "app-3d/launcher/AutoWelcome.h"
 
 #include "app-3d/launcher/StageHandlers.h"
-#include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"

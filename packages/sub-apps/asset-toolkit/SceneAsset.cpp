@@ -1,7 +1,6 @@
 #include "sub-apps/asset-toolkit/SceneAsset.h"
 
 #include "engine/core/Describe.h"
-#include "sub-apps/asset-toolkit/AssetKit.h"
 
 namespace Kestrum::Nimbo::AssetToolkit {
 

@@ -4,13 +4,11 @@
 #include <array>
 
 #include "engine/core/Describe.h"
-#include "engine/core/text/Text.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
 #include "engine/tasks/Delay.h"
 #include "engine/text/Json.h"
 #include "services/zqv/sys/Sys.h"
-#include "sub-apps/server-data/SubAppDataModelHelper.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
 
 namespace App::Main {

@@ -5,7 +5,6 @@
 #include "engine/core/ModuleRelease.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
-#include "engine/tasks/Delay.h"
 #include "engine/tasks/Time.h"
 #include "foundation/core3d/SubAppInfo.h"
 #include "foundation/union/DidavUrezi.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <set>
 
-#include "engine/core/Log.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
@@ -17,7 +16,7 @@ namespace Kestrum::Nimbo::SubAppSys {
 
 namespace {
 
-constexpr const char* kBegun = "begun";  // goes with the sub-app when that is deleted
+constexpr const char* kBegun = "begun";           // goes with the sub-app when that is deleted
 constexpr const char* kChanges = "changes.json";  // parts with their new hashes in the record,
 constexpr const char* kRemoved = "-";             // or with this, when they leave it
 

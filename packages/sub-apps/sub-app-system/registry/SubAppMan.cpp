@@ -7,7 +7,6 @@
 #include "engine/files/AppFolders.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
-#include "engine/tasks/Threads.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/package-reader/PathHelper.h"

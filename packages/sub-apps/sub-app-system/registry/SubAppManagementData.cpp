@@ -9,7 +9,6 @@
 #include "engine/core/text/Text.h"
 #include "engine/files/MemoryStream.h"
 #include "engine/files/Path.h"
-#include "engine/tasks/Threads.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/package-reader/PathHelper.h"
 #include "services/zqv/fidi/FiDi.h"
