@@ -9,6 +9,7 @@
 #include "engine/tasks/Delay.h"
 #include "engine/text/Json.h"
 #include "services/zqv/sys/Sys.h"
+#include "sub-apps/server-data/SubAppDataModelHelper.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
 
 namespace App::Main {
