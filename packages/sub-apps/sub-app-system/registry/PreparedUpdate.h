@@ -14,7 +14,8 @@ namespace Kestrum::Nimbo::SubAppSys {
 //   if (update->SetReady(record, recordAfter)) co_await update->Finish();
 //
 // When the process ends before it is ready, the installed version stays as it was. After that the next start finishes
-// the update; so it does when a child plays the installed version, which keeps its files to its end. For the main thread.
+// the update. It does so, too, when a child plays the installed version, which keeps its files to its end. For the main
+// thread.
 class PreparedUpdate : public rt::Object {
   RT_LOCAL_OBJECT(PreparedUpdate)
   static constexpr const char* FOLDER = "_next";
