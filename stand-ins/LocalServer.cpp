@@ -348,7 +348,7 @@ class LocalServer::Core {
     for (auto& [name, value] : reply.headers) head.append(name).append(": ").append(value).append("\r\n");
     int64_t stated = fault.contentLength.value_or(reply.length);
     if (stated >= 0 && !reply.headers.Get("Content-Length")) head += fmt::format("Content-Length: {}\r\n", stated);
-    bool closes = fault.contentLength || HttpHeaders::SameName(request.headers.Get("Connection").value_or(""), "close");
+    bool closes = fault.contentLength || EqualsIgnoringCase(request.headers.Get("Connection").value_or(""), "close");
     if (closes) head += "Connection: close\r\n";
     head += "\r\n";
     bool withBody = request.method != "HEAD" && reply.status != 204 && reply.status != 304;

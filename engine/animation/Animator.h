@@ -63,15 +63,6 @@ class Animator : public Behaviour, public ISaveCallbacks {
   void BeforeSave() override;
   void AfterLoad() override;
 
-  // This animator's own listeners of a class.
-  template <class T>
-  std::vector<Ref<T>> GetListeners() {
-    std::vector<Ref<T>> result;
-    for (const AnimatorListener& listener : MakeListeners())
-      if (auto behaviour = Cast<T>(listener.behaviour)) result.push_back(behaviour);
-    return result;
-  }
-
  protected:
   void OnLateFrame() override;
   void OnDisabled() override;

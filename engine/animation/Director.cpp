@@ -118,23 +118,17 @@ void Director::OnLateFrame() {
 
 bool Director::SendNotifications(double from, double to) {
   const bool isFirst = std::exchange(_isFirstFrame, false);
-  std::vector<TimelinePlay::Cue> due;
-  auto timeOf = [](const TimelinePlay::Cue& cue) { return cue.timed.time; };
-  auto addIfDue = [&](const Playable::TimedNotification& timed, const Ref<PlayableOutput>& output) {
-    if (timed.time < to && (timed.time >= from || (isFirst && timed.notification->GetOptions().isRetroactive)))
-      due.insert(std::ranges::upper_bound(due, timed.time, {}, timeOf), {timed, output});
-  };
-  for (const Playable::TimedNotification& timed : _root->GetNotifications()) addIfDue(timed, nullptr);
-  for (const TimelinePlay::Cue& cue : _play->GetCues()) addIfDue(cue.timed, cue.output);
-
   const Ref<PlayableGraph> graph = _graph;
+  const Ref<TimelinePlay> play = _play;
   const double now = _root->time;
-  for (const auto& [timed, output] : due) {
-    if (timed.notification->GetOptions().isSentOnce) {
-      if (std::ranges::count(_sentOnce, timed.notification)) continue;
-      _sentOnce.push_back(timed.notification);
+  for (const auto& [time, notification, output] : play->GetCues()) {
+    const NotificationOptions options = notification->GetOptions();
+    if (time >= to || (time < from && !(isFirst && options.isRetroactive))) continue;
+    if (options.isSentOnce) {
+      if (std::ranges::count(_sentOnce, notification)) continue;
+      _sentOnce.push_back(notification);
     }
-    Deliver(output ? output->target : Ref<EngineObject>(this), timed.notification, timed.context);
+    Deliver(output ? output->target : Ref<EngineObject>(this), notification, {});
     if (!graph || _root->time != now) return false;
   }
   return true;

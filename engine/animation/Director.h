@@ -34,7 +34,7 @@ class Director : public Behaviour, public ReferenceResolver {
   std::vector<DirectorBinding> bindings;
   std::vector<DirectorBinding> references;
 
-  // The root outlives the graphs, and with it its time, its speed and the notifications that were added to it.
+  // The root outlives the graphs, and with it its time and its speed.
   const Ref<Playable>& GetRoot() const { return _root; }
   // Returns none while nothing is played or paused.
   const Ref<PlayableGraph>& GetGraph() const { return _graph; }

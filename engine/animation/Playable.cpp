@@ -81,12 +81,6 @@ int Playable::AddInput(Ref<Playable> source, float weight) {
   return index;
 }
 
-void Playable::AddNotification(double time, Ref<PlayableNotification> notification, Box context) {
-  if (!notification) throw ArgumentNullException("notification");
-  auto place = std::ranges::upper_bound(_notifications, time, {}, &TimedNotification::time);
-  _notifications.insert(place, {time, std::move(notification), std::move(context)});
-}
-
 template <class... Parameters, class... Arguments>
 void Playable::Tell(void (PlayableBehaviour::*call)(const Ref<Playable>&, Parameters...),
                     const Arguments&... arguments) {

@@ -86,15 +86,6 @@ class Playable : public Object {
   // Connects the source to a new last input, and returns its index.
   int AddInput(Ref<Playable> source, float weight);
 
-  struct TimedNotification {
-    double time;
-    Ref<PlayableNotification> notification;
-    Box context;
-  };
-  // A director sends it whenever its root runs forward over that time; those of one time in the order of adding.
-  void AddNotification(double time, Ref<PlayableNotification> notification, Box context = {});
-  const std::vector<TimedNotification>& GetNotifications() const { return _notifications; }
-
  private:
   friend class PlayableGraph;
   friend class AnimatedPose;
@@ -125,7 +116,6 @@ class Playable : public Object {
   WeakRef<Playable> _consumer;  // the playable whose input it is
   Ref<PlayableBehaviour> _behaviour;
   std::vector<Input> _inputs;
-  std::vector<TimedNotification> _notifications;  // by rising time
   bool _isPaused = false;
   bool _isStarted = false;  // between OnGraphStart and OnGraphStop
   bool _isRunning = false;  // between OnBehaviourPlay and OnBehaviourPause

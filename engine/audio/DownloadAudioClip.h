@@ -7,10 +7,6 @@ namespace rt {
 // Makes an audio clip of the body. What is no sound fails the request with a data-processing error.
 class DownloadAudioClip : public DownloadBuffer {
   RT_OBJECT(DownloadAudioClip)
-  // Streaming is a wish to hold less in memory. The clip sounds the same, and is decoded whole either way.
-  explicit DownloadAudioClip(bool streaming = false) : _isStreaming(streaming) {}
-  bool IsStreaming() const { return _isStreaming; }
-
   bool TakesFailures() const override { return false; }
   void Finish() override;
 
@@ -18,7 +14,6 @@ class DownloadAudioClip : public DownloadBuffer {
   Ref<AudioClip> GetClip();
 
  private:
-  bool _isStreaming;
   Sound _sound;
   Ref<AudioClip> _clip;
 };

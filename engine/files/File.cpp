@@ -10,6 +10,7 @@
 #include "engine/core/Exception.h"
 #include "engine/core/Type.h"
 #include "engine/core/text/Text.h"
+#include "engine/crypto/Bytes.h"
 #include "engine/files/FileError.h"
 #include "engine/files/FileHandle.h"
 #include "engine/files/FileReplacement.h"
@@ -45,10 +46,6 @@ void CheckFree(const std::string& path) {
   const FileHandle file = open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
   // One that is absent or not ours to read shows in what follows.
   if (file >= 0) LockFile(file, false, path);
-}
-
-std::span<const uint8_t> BytesOf(std::string_view text) {
-  return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
 }
 
 std::string JoinLines(std::span<const std::string> lines) {
@@ -96,13 +93,13 @@ std::vector<std::string> ReadAllLines(const std::string& path) { return SplitLin
 void WriteAllBytes(const std::string& path, std::span<const uint8_t> bytes) {
   New<FileStream>(path, FileMode::Create, FileAccess::Write)->Write(bytes);
 }
-void WriteAllText(const std::string& path, std::string_view text) { WriteAllBytes(path, BytesOf(text)); }
+void WriteAllText(const std::string& path, std::string_view text) { WriteAllBytes(path, ByteView(text)); }
 void WriteAllLines(const std::string& path, std::span<const std::string> lines) {
   WriteAllText(path, JoinLines(lines));
 }
 
 void AppendAllText(const std::string& path, std::string_view text) {
-  New<FileStream>(path, FileMode::Append, FileAccess::Write)->Write(BytesOf(text));
+  New<FileStream>(path, FileMode::Append, FileAccess::Write)->Write(ByteView(text));
 }
 void AppendAllLines(const std::string& path, std::span<const std::string> lines) {
   AppendAllText(path, JoinLines(lines));
@@ -114,7 +111,7 @@ void ReplaceAllBytes(const std::string& path, std::span<const uint8_t> bytes, bo
   toDisk ? next.Commit() : Move(next.GetPath(), path, true);
 }
 void ReplaceAllText(const std::string& path, std::string_view text, bool toDisk) {
-  ReplaceAllBytes(path, BytesOf(text), toDisk);
+  ReplaceAllBytes(path, ByteView(text), toDisk);
 }
 
 void Copy(const std::string& from, const std::string& to, bool overwrite) {

@@ -119,10 +119,7 @@ Box LuaTable::Read(const Box& key, const Type& type) const {
     state->Push(L, key);
     lua_gettable(L, -2);
     if (lua_isnil(L, -1)) return;
-    if (state->Read(L, -1, type, result.GetNext()))
-      result.Take();
-    else
-      wrong = luaL_typename(L, -1);
+    if (!state->Read(L, -1, type, result)) wrong = luaL_typename(L, -1);
   });
   if (wrong)
     throw InvalidCastException("the script's " + key.ToString() + " is a " + wrong + ", not a " + TypeText(type));
@@ -173,10 +170,9 @@ Box LuaFunction::Call(std::span<Box> arguments, const Type* result) {
   state->Call(int(arguments.size()), result ? 1 : 0, explainer);
   if (!result || lua_isnil(L, -1)) return {};
   LuaArguments value;
-  if (!state->Read(L, -1, *result, value.GetNext()))
+  if (!state->Read(L, -1, *result, value))
     throw InvalidCastException("the function at " + state->GetOrigin(_handle) + " gave a " + luaL_typename(L, -1) +
                                ", not a " + TypeText(*result));
-  value.Take();
   return std::move(value.Get()[0]);
 }
 

@@ -2,10 +2,15 @@
 #include <string>
 #include <vector>
 
-#include "engine/modules/CodeRange.h"
-
 // Finds who still needs a code module that is to go, as lines for its developer.
 namespace rt {
+
+// Where a library is mapped, from its first segment to the end of its last.
+struct CodeRange {
+  const char* start = nullptr;
+  const char* end = nullptr;
+  bool Contains(const void* address) const { return address >= start && address < end; }
+};
 
 // The calls of this thread that have not returned from it, the innermost first.
 std::vector<std::string> FindRunningCalls(const CodeRange& code);

@@ -39,12 +39,10 @@ void FileTransfer::Begin() {
   }
   if (length == 0) return End(TransferEnd::Whole);
   _piece.resize(static_cast<size_t>(std::min(length, PieceSize)));
-  _self = Ref(this);
   Network::Get().AddFile(this);
 }
 
 void FileTransfer::ReadSome() {
-  Ref<FileTransfer> self = _self;
   size_t filled = 0;
   try {
     filled = _stream->Read(_piece);
@@ -62,7 +60,6 @@ void FileTransfer::ReadSome() {
 void FileTransfer::Drop() {
   Network::Get().RemoveFile(this);
   _stream = nullptr;
-  _self = nullptr;
 }
 
 }  // namespace rt

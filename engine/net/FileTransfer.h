@@ -19,7 +19,6 @@ class FileTransfer : public Transfer {
  private:
   TransferHead Open();
 
-  Ref<FileTransfer> _self;  // while it reads
   Ref<Stream> _stream;
   std::vector<uint8_t> _piece;
 };

@@ -24,8 +24,6 @@ class HttpHeaders {
   auto end() const { return _lines.end(); }
   size_t size() const { return _lines.size(); }
 
-  static bool SameName(std::string_view a, std::string_view b);
-
  private:
   std::vector<std::pair<std::string, std::string>> _lines;
 };

@@ -23,7 +23,6 @@ bool IsRedirection(const TransferHead& head) {
 }  // namespace
 
 void HttpTransfer::Begin() {
-  _self = Ref(this);
   _handle = Network::NewHandle();
   SetUp();
   NoteLife();
@@ -82,7 +81,6 @@ void HttpTransfer::Drop() {
     curl_easy_cleanup(std::exchange(_handle, nullptr));
     curl_slist_free_all(static_cast<curl_slist*>(std::exchange(_headerLines, nullptr)));
   }
-  _self = nullptr;
 }
 
 size_t HttpTransfer::OnHeaderLine(char* data, size_t, size_t size, void* transfer) {

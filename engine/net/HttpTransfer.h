@@ -30,7 +30,6 @@ class HttpTransfer : public Transfer {
   void CheckHead() const;
   void NoteLife() { _lastLife = std::chrono::steady_clock::now(); }
 
-  Ref<HttpTransfer> _self;       // while it runs
   void* _handle = nullptr;       // CURL
   void* _headerLines = nullptr;  // curl_slist
   TransferHead _head;

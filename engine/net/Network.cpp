@@ -7,8 +7,6 @@
 #include <cstdlib>
 
 #include "engine/core/Exception.h"
-#include "engine/net/FileTransfer.h"
-#include "engine/net/HttpTransfer.h"
 
 namespace rt {
 
@@ -97,7 +95,7 @@ double Network::EndSilent(std::chrono::steady_clock::time_point now) {
 
 void Network::ReadFiles() {
   // A file that ends leaves the list.
-  for (size_t i = _files.size(); i-- > 0;) _files[i]->ReadSome();
+  for (size_t i = _files.size(); i-- > 0;) Ref(_files[i])->ReadSome();
 }
 
 void Network::EndFinished() {

@@ -1,12 +1,10 @@
 #pragma once
 #include <thread>
 
-#include "engine/net/Transfer.h"
+#include "engine/net/FileTransfer.h"
+#include "engine/net/HttpTransfer.h"
 
 namespace rt {
-
-class FileTransfer;
-class HttpTransfer;
 
 // The network thread. It starts with the first transfer and ends with the process.
 class Network {
@@ -21,9 +19,9 @@ class Network {
   // For transfers, on the network thread: the connections, a CURLM, and the files that are being read.
   void* GetConnections() const { return _connections; }
   void AddFile(FileTransfer* file) { _files.push_back(file); }
-  void RemoveFile(FileTransfer* file) { std::erase(_files, file); }
+  void RemoveFile(FileTransfer* file) { std::erase(_files, Ref(file)); }
   void AddWatched(HttpTransfer* transfer) { _watched.push_back(transfer); }
-  void RemoveWatched(HttpTransfer* transfer) { std::erase(_watched, transfer); }
+  void RemoveWatched(HttpTransfer* transfer) { std::erase(_watched, Ref(transfer)); }
 
  private:
   Network();
@@ -36,8 +34,8 @@ class Network {
   void EndFinished();
 
   void* _connections;
-  std::vector<HttpTransfer*> _watched;
-  std::vector<FileTransfer*> _files;
+  std::vector<Ref<HttpTransfer>> _watched;
+  std::vector<Ref<FileTransfer>> _files;
   std::mutex _lock;
   std::vector<std::pair<Ref<Transfer>, Order>> _orders;
   bool _closing = false;

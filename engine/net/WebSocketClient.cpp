@@ -13,6 +13,7 @@
 #include "engine/core/Exception.h"
 #include "engine/core/text/Text.h"
 #include "engine/crypto/Bytes.h"
+#include "engine/crypto/Cipher.h"
 #include "engine/crypto/Hash.h"
 #include "engine/files/FileHandle.h"
 #include "engine/net/Network.h"
@@ -37,13 +38,6 @@ std::pair<std::string, std::string> SplitUrl(std::string_view url) {
   std::string_view host = url.substr(start, end - start);
   if (const size_t login = host.rfind('@'); login != std::string_view::npos) host.remove_prefix(login + 1);
   return {std::string(host), path};
-}
-
-std::string DrawKey() {
-  std::random_device random;
-  Bytes bytes(16);
-  for (uint8_t& byte : bytes) byte = static_cast<uint8_t>(random());
-  return ToBase64(bytes);
 }
 
 }  // namespace
@@ -154,7 +148,7 @@ struct WebSocketClient::Link : std::enable_shared_from_this<Link> {
 
   void Greet() {
     const auto [host, path] = SplitUrl(url);
-    const std::string key = DrawKey();
+    const std::string key = ToBase64(RandomBytes(16));
     std::string request = "GET " + path + " HTTP/1.1\r\nHost: " + host +
                           "\r\nUpgrade: websocket\r\nConnection: Upgrade\r\nSec-WebSocket-Version: 13\r\n"
                           "Sec-WebSocket-Key: " +

@@ -25,6 +25,9 @@ struct ColliderShape2D {
 // As Collider, in the world of 2D physics, which knows x, y and the rotation about z. The two worlds do not touch.
 class Collider2D : public Component {
   RT_OBJECT(Collider2D)
+  // Returns those that are active and enabled, in the order of their coming.
+  static const std::vector<Collider2D*>& GetActive();
+
   bool isTrigger = false;
   Ref<PhysicsMaterial2D> material;  // Without one it has its body's.
 

@@ -2,14 +2,9 @@
 
 #include <cmath>
 
-#include "engine/core/StateReset.h"
-#include "engine/physics/PhysicsWorld.h"
-#include "engine/physics/PhysicsWorld2D.h"
 #include "engine/physics/SolidSet.h"
 #include "engine/scene/content/AuthoredProperty.h"
-#include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Pools.h"
-#include "engine/tasks/Time.h"
 
 namespace rt {
 
@@ -29,16 +24,11 @@ RT_CLASS(RayHit, RT_FIELD(collider), RT_FIELD(transform), RT_FIELD(point), RT_FI
          RT_FIELD(triangleIndex), RT_FIELD(textureCoord), RT_FIELD(textureCoord2), RT_FIELD(lightmapCoord));
 
 namespace {
-void Step() {
-  PhysicsWorld::Get().Step(Time::GetPhysicsStep());
-  PhysicsWorld2D::Get().Step(Time::GetPhysicsStep());
-}
 std::optional<RayHit> TakeNearest(std::vector<RayHit>& hits) {
   auto nearest = std::ranges::min_element(hits, {}, &RayHit::distance);
   if (nearest == hits.end()) return {};
   return std::move(*nearest);
 }
-const MainLoop::OwnStep physicsStep(MainLoop::kPhysicsUpdate, MainLoop::kPhysicsWaits, {"Physics", &Step});
 }  // namespace
 
 Bounds Collider::GetBounds() const {
@@ -63,8 +53,6 @@ Bounds Collider::GetBounds() const {
   return {transform.TransformPoint(shape.center), half};
 }
 
-Vector3 Collider::ClosestPoint(Vector3 point) const { return PhysicsWorld::FindClosest(*this, point); }
-
 Ref<RigidBody> Collider::GetAttachedBody() const { return FindAttachedBody<RigidBody>(*this); }
 
 ColliderShape CapsuleCollider::GetShape() const {
@@ -72,17 +60,6 @@ ColliderShape CapsuleCollider::GetShape() const {
   float& length = _direction == 0 ? size.x : _direction == 2 ? size.z : size.y;
   length = std::max(length, _height);
   return {ColliderShape::Kind::Capsule, _center, size};
-}
-
-void Collider::Enter() { PhysicsWorld::Get().Add(*this); }
-void Collider::Leave() { PhysicsWorld::Get().Remove(*this); }
-void Collider::OnParentChanged() { PhysicsWorld::Get().Move(*this); }
-void Collider::TellChange() { PhysicsWorld::Get().Touch(*this); }
-void RigidBody::Enter() { PhysicsWorld::Get().Add(*this); }
-void RigidBody::Leave() {
-  _acceleration = {};
-  _isSleeping = _isToWake = false;
-  PhysicsWorld::Get().Remove(*this);
 }
 
 void RigidBody::WakeUp() {
@@ -100,22 +77,10 @@ void RigidBody::AddForce(Vector3 force, ForceMode mode) {
   (isAtOnce ? velocity : _acceleration) += change;
 }
 
-Vector3 Physics::GetGravity() { return PhysicsWorld::gravity; }
-void Physics::SetGravity(Vector3 gravity) {
-  if (!PhysicsLimits::IsWithin(gravity, PhysicsLimits::kRate)) throw ArgumentOutOfRangeException("gravity");
-  PhysicsWorld::gravity = gravity;
-}
-LayerPairs& Physics::GetLayerPairs() { return PhysicsWorld::layers; }
-bool Physics::GetRaysHitTriggers() { return PhysicsWorld::raysHitTriggers; }
-void Physics::SetRaysHitTriggers(bool on) { PhysicsWorld::raysHitTriggers = on; }
-
 std::vector<RayHit> Physics::RaycastAll(const Ray& ray, float maxDistance, uint32_t layers) {
   std::vector<RayHit> hits;
   RaycastInto(hits, SIZE_MAX, ray, maxDistance, layers);
   return hits;
-}
-void Physics::RaycastInto(std::vector<RayHit>& hits, size_t limit, const Ray& ray, float maxDistance, uint32_t layers) {
-  PhysicsWorld::Get().Raycast(hits, limit, ray, maxDistance, layers);
 }
 std::optional<RayHit> Physics::Raycast(const Ray& ray, float maxDistance, uint32_t layers) {
   PooledList<RayHit> hits;
@@ -123,30 +88,10 @@ std::optional<RayHit> Physics::Raycast(const Ray& ray, float maxDistance, uint32
   return TakeNearest(*hits);
 }
 
-void Physics::SweepInto(std::vector<RayHit>& hits, size_t limit, const SweptShape& shape, const Ray& ray,
-                        float maxDistance, uint32_t layers) {
-  PhysicsWorld::Get().Sweep(hits, limit, shape, ray, maxDistance, layers);
-}
 std::optional<RayHit> Physics::Sweep(const SweptShape& shape, const Ray& ray, float maxDistance, uint32_t layers) {
   PooledList<RayHit> hits;
   SweepInto(*hits, SIZE_MAX, shape, ray, maxDistance, layers);
   return TakeNearest(*hits);
 }
-
-void Physics::OverlapSphereInto(std::vector<Ref<Collider>>& found, size_t limit, Vector3 center, float radius,
-                                uint32_t layers) {
-  PhysicsWorld::Get().Overlap(found, limit, center, radius, layers);
-}
-
-void Physics::OverlapColliderInto(std::vector<Ref<Collider>>& found, size_t limit, const Ref<Collider>& region,
-                                  float gap, uint32_t layers) {
-  PhysicsWorld::Get().Overlap(found, limit, *region, gap, layers);
-}
-
-static const StateReset reset([] {
-  Physics::SetGravity({0, -9.81f, 0});
-  Physics::GetLayerPairs() = {};
-  Physics::SetRaysHitTriggers(true);
-});
 
 }  // namespace rt

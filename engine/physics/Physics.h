@@ -41,11 +41,8 @@ class Physics {
   static Vector3 GetGravity();
   static void SetGravity(Vector3 gravity);  // ArgumentOutOfRangeException beyond the PhysicsLimits
   static LayerPairs& GetLayerPairs();
-  // Whether rays report triggers; they do at first.
-  static bool GetRaysHitTriggers();
-  static void SetRaysHitTriggers(bool on);
 
-  // Everything along the ray, in no order. A collider that the ray begins in is not hit.
+  // Everything along the ray, triggers too, in no order. A collider that the ray begins in is not hit.
   static std::vector<RayHit> RaycastAll(const Ray& ray, float maxDistance = kEndless,
                                         uint32_t layers = kDefaultRayLayers);
   // Refills `hits` with at most `limit` of them, which need not be the nearest, and uses the room that it has.
@@ -63,7 +60,6 @@ class Physics {
                                      uint32_t layers = kDefaultRayLayers);
 
   // Refills `found` with at most `limit` of the colliders that reach into the sphere, and uses the room that it has.
-  // Triggers are among them when rays hit triggers.
   static void OverlapSphereInto(std::vector<Ref<Collider>>& found, size_t limit, Vector3 center, float radius,
                                 uint32_t layers = ~0u);
   // The same for what reaches into a collider, or is no further from it than `gap`. It is not among them itself, and a

@@ -1,10 +1,8 @@
 #include "engine/physics/Physics2D.h"
 
 #include "engine/core/Describe.h"
-#include "engine/core/StateReset.h"
 #include "engine/graphics/Mesh.h"
 #include "engine/math/Polygon.h"
-#include "engine/physics/PhysicsWorld2D.h"
 #include "engine/physics/SolidSet.h"
 #include "engine/physics/SpringJoint2D.h"
 #include "engine/physics/Triangulate.h"
@@ -112,31 +110,5 @@ void RigidBody2D::SetFixedRotation(bool fixed) {
 }
 
 Ref<RigidBody2D> Collider2D::GetAttachedBody() const { return FindAttachedBody<RigidBody2D>(*this); }
-
-void Collider2D::Enter() {
-  PhysicsWorld2D::Get().Add(*this);
-  PhysicsWorld2D::Get().colliders.push_back(this);
-}
-void Collider2D::Leave() {
-  PhysicsWorld2D::Get().Remove(*this);
-  std::erase(PhysicsWorld2D::Get().colliders, this);
-}
-void Collider2D::OnParentChanged() { PhysicsWorld2D::Get().Move(*this); }
-void RigidBody2D::Enter() { PhysicsWorld2D::Get().Add(*this); }
-void RigidBody2D::Leave() { PhysicsWorld2D::Get().Remove(*this); }
-void SpringJoint2D::Enter() { PhysicsWorld2D::Get().springs.push_back(this); }
-void SpringJoint2D::Leave() { std::erase(PhysicsWorld2D::Get().springs, this); }
-
-Vector2 Physics2D::GetGravity() { return PhysicsWorld2D::gravity; }
-void Physics2D::SetGravity(Vector2 gravity) {
-  if (!PhysicsLimits::IsWithin(gravity, PhysicsLimits::kRate)) throw ArgumentOutOfRangeException("gravity");
-  PhysicsWorld2D::gravity = gravity;
-}
-LayerPairs& Physics2D::GetLayerPairs() { return PhysicsWorld2D::layers; }
-
-static const StateReset reset([] {
-  Physics2D::SetGravity({0, -9.81f});
-  Physics2D::GetLayerPairs() = {};
-});
 
 }  // namespace rt

@@ -1,20 +1,31 @@
-#include "engine/physics/PhysicsWorld.h"
-
 #include <BulletCollision/CollisionDispatch/btCompoundCompoundCollisionAlgorithm.h>
 #include <btBulletDynamicsCommon.h>
 
 #include <cmath>
 
+#include "engine/core/StateReset.h"
 #include "engine/physics/ContactLog.h"
+#include "engine/physics/Physics.h"
 #include "engine/physics/SolidSet.h"
 #include "engine/physics/internal/CarriedWay.h"
 #include "engine/physics/internal/CollisionMesh.h"
 #include "engine/scene/AwaitedMoves.h"
+#include "engine/tasks/MainLoop.h"
+#include "engine/tasks/Time.h"
 
 namespace rt {
 namespace {
 
 using PhysicsLimits::IsWithin;
+
+// To set these makes no world, which takes megabytes.
+constexpr Vector3 kUsualGravity{0, -9.81f, 0};
+Vector3 gravity = kUsualGravity;
+LayerPairs layerPairs;
+const StateReset reset([] {
+  gravity = kUsualGravity;
+  layerPairs = {};
+});
 
 // A contact begins when the surfaces are this near, and ends when the simulation lets go of it.
 constexpr float kContactGap = 0.01f;
@@ -191,7 +202,7 @@ struct PairRules : btOverlapFilterCallback {
 
 bool LayersMeet(const btCollisionShape* a, const btCollisionShape* b) {
   auto layerOf = [](const btCollisionShape* shape) { return static_cast<Part*>(shape->getUserPointer())->layer; };
-  return PhysicsWorld::layers.Get(layerOf(a), layerOf(b));
+  return layerPairs.Get(layerOf(a), layerOf(b));
 }
 
 // Contacts name the child of a compound where Bullet would put the number of a triangle, and that in place of the
@@ -398,7 +409,6 @@ struct EachPart : btBroadphaseRayCallback {
   }
   bool process(const btBroadphaseProxy* proxy) override {
     const Shell& shell = ShellOf(proxy->m_clientObject);
-    if (shell.isTrigger && !PhysicsWorld::raysHitTriggers) return true;
     for (int i = 0; i < std::ssize(shell.parts); ++i) {
       if (layers >> shell.parts[i]->layer & 1)
         visit(*shell.solid, *shell.parts[i], shell.object->getWorldTransform() * shell.compound->getChildTransform(i));
@@ -435,7 +445,9 @@ static std::unique_ptr<btConvexShape> MakeSwept(const SweptShape& shape) {
   return std::make_unique<btMultiSphereShape>(ends, radii, 2);
 }
 
-struct PhysicsWorld::Inside {
+// Keeps the bodies and colliders of the scenes in step with the simulation.
+class PhysicsWorld {
+ public:
   btDefaultCollisionConfiguration configuration;
   btCollisionDispatcher dispatcher{&configuration};
   btDbvtBroadphase broadphase;
@@ -443,11 +455,17 @@ struct PhysicsWorld::Inside {
   btDiscreteDynamicsWorld world{&dispatcher, &broadphase, &solver, &configuration};
   PairRules pairRules;
   uint32_t layersVersion = 0;
-  Vector3 gravity;
   SolidSet<Solid, Collider, RigidBody> solids;
   ContactLog<Collision, CollisionReceiver, TriggerReceiver> contacts;
 
-  Inside() {
+  // It stays for good: components may leave it very late.
+  static PhysicsWorld& Get() {
+    static PhysicsWorld* world = new PhysicsWorld;
+    return *world;
+  }
+
+  PhysicsWorld() {
+    AwaitedMoves::onMove = [](const SceneObject& object) { Get().solids.Touch(object); };
     simulation = &world;
     world.getPairCache()->setOverlapFilterCallback(&pairRules);
     gCompoundCompoundChildShapePairCallback = &LayersMeet;
@@ -477,8 +495,8 @@ struct PhysicsWorld::Inside {
   }
 
   // Brings what has changed in the scenes into the simulation.
-  void Update(const LayerPairs& layers) {
-    bool layersChanged = std::exchange(layersVersion, layers.GetVersion()) != layers.GetVersion();
+  void Update() {
+    bool layersChanged = std::exchange(layersVersion, layerPairs.GetVersion()) != layerPairs.GetVersion();
     solids.CheckChanged(layersChanged, [&](Solid& solid) {
       if (!solid.body) AwaitedMoves::Await(*solid.GetAnchor().GetSceneObject());
       solid.isStale |= layersChanged;
@@ -648,9 +666,8 @@ struct PhysicsWorld::Inside {
     solid.angularVelocity = body.angularVelocity;
   }
 
-  void SetGravity(Vector3 newGravity) {
-    if (gravity == newGravity) return;
-    gravity = newGravity;
+  void FollowGravity() {
+    if (FromBullet(world.getGravity()) == gravity) return;
     for (Solid* solid : solids.GetBodies())
       if (solid->matter.object) solid->matter.object->activate();
     world.setGravity(ToBullet(gravity));
@@ -703,7 +720,7 @@ struct PhysicsWorld::Inside {
       const Ray ray = Ray::Towards(start, way);
       const float length = way.Magnitude(), half = part->placed.GetLeastExtent();
       float free = length;
-      VisitAlong(ray, length, PhysicsWorld::layers.GetMask(part->layer),
+      VisitAlong(ray, length, layerPairs.GetMask(part->layer),
                  [&](const Solid& other, const Part& surface, const btTransform& where) {
                    if (other.IsDynamic() || other.IsCarriedBy(solid) || surface.isTrigger) return;
                    if (const auto hit = Hit(surface.placed, where, ray, length))
@@ -741,61 +758,67 @@ struct PhysicsWorld::Inside {
       }
     }
   }
+
+  void Step() {
+    if (solids.IsEmpty() && contacts.IsEmpty()) return;
+    const float seconds = Time::GetPhysicsStep();
+    FollowGravity();
+    solids.Settle();
+    for (Solid* solid : solids.GetBodies()) {
+      RigidBody& body = *solid->body;
+      solid->carried.Follow(body.GetTransform()->GetPosition(), seconds);
+      if (solid->velocity == body.velocity) body.velocity = solid->carried.Slow(body.velocity);  // else it is thrown
+      body.velocity += std::exchange(body._acceleration, {}) * seconds;
+    }
+    Update();
+    // Without a body nothing moves, and nothing can meet.
+    if (!solids.GetBodies().empty()) {
+      for (Solid* solid : solids.GetBodies())
+        if (solid->matter.object) Prepare(*solid, seconds);
+      world.stepSimulation(seconds, 0);
+      for (Solid* solid : solids.GetBodies())
+        if (IsSimulated(*solid) && solid->matter.object->isActive()) HoldBack(*solid);
+      ReportContacts();
+      Publish();
+    }
+    LullRoused();
+    contacts.Send();
+  }
 };
 
-PhysicsWorld& PhysicsWorld::Get() {
-  static PhysicsWorld* world = new PhysicsWorld;
-  return *world;
+static const MainLoop::OwnStep step(MainLoop::kPhysicsUpdate, MainLoop::kPhysicsWaits,
+                                    {"Physics", [] { PhysicsWorld::Get().Step(); }});
+
+void Collider::Enter() { PhysicsWorld::Get().solids.Add(*this); }
+void Collider::Leave() { PhysicsWorld::Get().solids.Remove(*this); }
+void Collider::OnParentChanged() { PhysicsWorld::Get().solids.Move(*this); }
+void Collider::TellChange() {
+  if (const SceneObject* object = GetSceneObject().Get()) PhysicsWorld::Get().solids.Touch(*object);
+}
+void RigidBody::Enter() { PhysicsWorld::Get().solids.Add(*this); }
+void RigidBody::Leave() {
+  _acceleration = {};
+  _isSleeping = _isToWake = false;
+  PhysicsWorld::Get().solids.Remove(*this);
 }
 
-PhysicsWorld::PhysicsWorld() : _inside(new Inside) {
-  AwaitedMoves::onMove = [](const SceneObject& object) { Get()._inside->solids.Touch(object); };
+Vector3 Physics::GetGravity() { return gravity; }
+void Physics::SetGravity(Vector3 newGravity) {
+  if (!IsWithin(newGravity, PhysicsLimits::kRate)) throw ArgumentOutOfRangeException("gravity");
+  gravity = newGravity;
 }
+LayerPairs& Physics::GetLayerPairs() { return layerPairs; }
 
-void PhysicsWorld::Add(Collider& collider) { _inside->solids.Add(collider); }
-void PhysicsWorld::Remove(Collider& collider) { _inside->solids.Remove(collider); }
-void PhysicsWorld::Move(Collider& collider) { _inside->solids.Move(collider); }
-void PhysicsWorld::Touch(Collider& collider) {
-  if (const SceneObject* object = collider.GetSceneObject().Get()) _inside->solids.Touch(*object);
-}
-void PhysicsWorld::Add(RigidBody& body) { _inside->solids.Add(body); }
-void PhysicsWorld::Remove(RigidBody& body) { _inside->solids.Remove(body); }
-
-void PhysicsWorld::Step(float seconds) {
-  Inside& inside = *_inside;
-  if (inside.solids.IsEmpty() && inside.contacts.IsEmpty()) return;
-  inside.SetGravity(gravity);
-  inside.solids.Settle();
-  for (Solid* solid : inside.solids.GetBodies()) {
-    RigidBody& body = *solid->body;
-    solid->carried.Follow(body.GetTransform()->GetPosition(), seconds);
-    if (solid->velocity == body.velocity) body.velocity = solid->carried.Slow(body.velocity);  // else it is thrown
-    body.velocity += std::exchange(body._acceleration, {}) * seconds;
-  }
-  inside.Update(layers);
-  // Without a body nothing moves, and nothing can meet.
-  if (!inside.solids.GetBodies().empty()) {
-    for (Solid* solid : inside.solids.GetBodies())
-      if (solid->matter.object) Inside::Prepare(*solid, seconds);
-    inside.world.stepSimulation(seconds, 0);
-    for (Solid* solid : inside.solids.GetBodies())
-      if (Inside::IsSimulated(*solid) && solid->matter.object->isActive()) inside.HoldBack(*solid);
-    inside.ReportContacts();
-    inside.Publish();
-  }
-  inside.LullRoused();
-  inside.contacts.Send();
-}
-
-void PhysicsWorld::Raycast(std::vector<RayHit>& found, size_t limit, const Ray& ray, float maxDistance,
-                           uint32_t layerMask) {
+void Physics::RaycastInto(std::vector<RayHit>& found, size_t limit, const Ray& ray, float maxDistance,
+                          uint32_t layers) {
+  PhysicsWorld& world = PhysicsWorld::Get();
   found.clear();
-  _inside->Update(layers);
+  world.Update();
   Vector3 start = ray.origin;
   Ray unit = Ray::Towards(start, ray.direction);
-  float length = std::min(maxDistance, _inside->GetReach(start));
+  float length = std::min(maxDistance, world.GetReach(start));
   if (!IsFinite(start) || !(unit.direction.SqrMagnitude() > 0) || !(length > 0)) return;
-  _inside->VisitAlong(unit, length, layerMask, [&](const Solid& solid, const Part& part, const btTransform& place) {
+  world.VisitAlong(unit, length, layers, [&](const Solid& solid, const Part& part, const btTransform& place) {
     auto hit = found.size() < limit ? Hit(part.placed, place, unit, length) : std::nullopt;
     if (!hit) return;
     hit->collider = part.collider;
@@ -804,16 +827,17 @@ void PhysicsWorld::Raycast(std::vector<RayHit>& found, size_t limit, const Ray& 
   });
 }
 
-void PhysicsWorld::Sweep(std::vector<RayHit>& found, size_t limit, const SweptShape& shape, const Ray& ray,
-                         float maxDistance, uint32_t layerMask) {
+void Physics::SweepInto(std::vector<RayHit>& found, size_t limit, const SweptShape& shape, const Ray& ray,
+                        float maxDistance, uint32_t layers) {
+  PhysicsWorld& world = PhysicsWorld::Get();
   found.clear();
   std::unique_ptr<btConvexShape> swept = MakeSwept(shape);
   Ray unit = Ray::Towards(ray.origin, ray.direction);
   if (!swept || !IsWithin(unit.origin, PhysicsLimits::kPlace) || !(unit.direction.SqrMagnitude() > 0)) return;
-  _inside->Update(layers);
+  world.Update();
   btVector3 low, high;
   swept->getAabb(btTransform::getIdentity(), low, high);
-  float length = std::min(maxDistance, _inside->GetReach(unit.origin) + (high - low).length());
+  float length = std::min(maxDistance, world.GetReach(unit.origin) + (high - low).length());
   if (!(length >= 0)) return;
   btTransform from = btTransform::getIdentity(), to = from;
   from.setOrigin(ToBullet(unit.origin));
@@ -821,13 +845,13 @@ void PhysicsWorld::Sweep(std::vector<RayHit>& found, size_t limit, const SweptSh
   btCollisionObject moving;
   moving.setCollisionShape(swept.get());
   moving.setWorldTransform(from);
-  EachPart test(layerMask, [&](const Solid& solid, const Part& part, const btTransform& place) {
+  EachPart test(layers, [&](const Solid& solid, const Part& part, const btTransform& place) {
     if (found.size() >= limit) return;
     btCollisionObject standing;
     standing.setCollisionShape(ShapeOf(solid, part));
     standing.setWorldTransform(place);
     RayHit hit;
-    if (_inside->AreTouching(moving, standing, 0)) {
+    if (world.AreTouching(moving, standing, 0)) {
       hit.point = unit.origin;
       hit.normal = -unit.direction;
     } else {
@@ -847,51 +871,53 @@ void PhysicsWorld::Sweep(std::vector<RayHit>& found, size_t limit, const SweptSh
   btVector3 ahead = way, behind = way;
   ahead.setMax(zero);
   behind.setMin(zero);
-  _inside->broadphase.aabbTest(start + low + behind, start + high + ahead, test);
+  world.broadphase.aabbTest(start + low + behind, start + high + ahead, test);
 }
 
-void PhysicsWorld::Overlap(std::vector<Ref<Collider>>& found, size_t limit, Vector3 center, float radius,
-                           uint32_t layerMask) {
+void Physics::OverlapSphereInto(std::vector<Ref<Collider>>& found, size_t limit, Vector3 center, float radius,
+                                uint32_t layers) {
+  PhysicsWorld& world = PhysicsWorld::Get();
   found.clear();
   if (!IsFinite(center) || !(radius >= 0)) return;
-  _inside->Update(layers);
+  world.Update();
   radius = std::min(radius, PhysicsLimits::kPlace);
-  EachPart test(layerMask, [&](const Solid&, const Part& part, const btTransform& place) {
+  EachPart test(layers, [&](const Solid&, const Part& part, const btTransform& place) {
     auto closest = found.size() < limit ? Closest(part.placed, place, center, radius) : std::nullopt;
     if (closest && Distance(*closest, center) <= radius) found.push_back(part.collider);
   });
   btVector3 half(radius, radius, radius);
-  _inside->broadphase.aabbTest(ToBullet(center) - half, ToBullet(center) + half, test);
+  world.broadphase.aabbTest(ToBullet(center) - half, ToBullet(center) + half, test);
 }
 
-void PhysicsWorld::Overlap(std::vector<Ref<Collider>>& found, size_t limit, const Collider& region, float gap,
-                           uint32_t layerMask) {
+void Physics::OverlapColliderInto(std::vector<Ref<Collider>>& found, size_t limit, const Ref<Collider>& region,
+                                  float gap, uint32_t layers) {
+  PhysicsWorld& world = PhysicsWorld::Get();
   found.clear();
-  Vector3 position = region.GetTransform()->GetPosition();
-  Part own(const_cast<Collider*>(&region));
-  own.placed = Place(region, {position});
+  Vector3 position = region->GetTransform()->GetPosition();
+  Part own(&*region);
+  own.placed = Place(*region, {position});
   if (own.placed.IsNothing() || !own.placed.IsWithinLimits() || !IsWithin(position, PhysicsLimits::kPlace)) return;
   own.placed.pose.position += position;
-  _inside->Update(layers);
+  world.Update();
   std::unique_ptr<btCollisionShape> shape = MakeShape(own, 0, true);
   btCollisionObject first, second;
   first.setCollisionShape(shape.get());
   first.setWorldTransform(ToBullet(own.placed.pose));
-  EachPart test(layerMask, [&](const Solid& solid, const Part& part, const btTransform& place) {
-    if (part.collider == &region || found.size() >= limit) return;
+  EachPart test(layers, [&](const Solid& solid, const Part& part, const btTransform& place) {
+    if (part.collider == own.collider || found.size() >= limit) return;
     second.setCollisionShape(ShapeOf(solid, part));
     second.setWorldTransform(place);
-    if (_inside->AreTouching(first, second, gap)) found.push_back(part.collider);
+    if (world.AreTouching(first, second, gap)) found.push_back(part.collider);
   });
   btVector3 low, high, slack(gap, gap, gap);
   shape->getAabb(first.getWorldTransform(), low, high);
-  _inside->broadphase.aabbTest(low - slack, high + slack, test);
+  world.broadphase.aabbTest(low - slack, high + slack, test);
 }
 
-Vector3 PhysicsWorld::FindClosest(const Collider& collider, Vector3 point) {
-  PlacedShape placed = Place(collider, {collider.GetTransform()->GetPosition()});
+Vector3 Collider::ClosestPoint(Vector3 point) const {
+  PlacedShape placed = Place(*this, {GetTransform()->GetPosition()});
   if (placed.IsNothing() || !placed.IsWithinLimits() || !IsFinite(point)) return point;
-  placed.pose.position += collider.GetTransform()->GetPosition();
+  placed.pose.position += GetTransform()->GetPosition();
   float reach = Distance(point, placed.pose.position) + placed.extents.Magnitude();
   return Closest(placed, ToBullet(placed.pose), point, reach).value_or(point);
 }

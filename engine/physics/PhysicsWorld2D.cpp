@@ -1,18 +1,28 @@
-#include "engine/physics/PhysicsWorld2D.h"
-
 #include <box2d.h>
 
 #include <cmath>
 
+#include "engine/core/StateReset.h"
 #include "engine/physics/ContactLog.h"
+#include "engine/physics/Physics2D.h"
 #include "engine/physics/SolidSet.h"
 #include "engine/physics/SpringJoint2D.h"
 #include "engine/physics/internal/CarriedWay.h"
+#include "engine/tasks/MainLoop.h"
+#include "engine/tasks/Time.h"
 
 namespace rt {
 namespace {
 
 using PhysicsLimits::IsWithin;
+
+constexpr Vector2 kUsualGravity{0, -9.81f};
+Vector2 gravity = kUsualGravity;
+LayerPairs layerPairs;
+const StateReset reset([] {
+  gravity = kUsualGravity;
+  layerPairs = {};
+});
 
 constexpr int kVelocityRounds = 8, kPositionRounds = 3;
 // Box2D ends the program over flat shapes.
@@ -149,9 +159,7 @@ Part& PartOf(b2Fixture& fixture) { return *reinterpret_cast<Part*>(fixture.GetUs
 Solid& SolidOf(b2Fixture& fixture) { return *reinterpret_cast<Solid*>(fixture.GetBody()->GetUserData().pointer); }
 
 struct LayerFilter : b2ContactFilter {
-  bool ShouldCollide(b2Fixture* a, b2Fixture* b) override {
-    return PhysicsWorld2D::layers.Get(PartOf(*a).layer, PartOf(*b).layer);
-  }
+  bool ShouldCollide(b2Fixture* a, b2Fixture* b) override { return layerPairs.Get(PartOf(*a).layer, PartOf(*b).layer); }
 };
 
 // A surface that a body touches, and where. The normal points into the surface.
@@ -294,27 +302,34 @@ b2BodyType TypeOf(const Solid& solid) {
   return solid.body->kind == BodyKind2D::Dynamic ? b2_dynamicBody : b2_kinematicBody;
 }
 
-}  // namespace
-
-struct PhysicsWorld2D::Inside {
+// Keeps the bodies and colliders of the scenes in step with the simulation.
+struct World {
   LayerFilter filter;
   SeamRules seams;
   b2World world{{0, 0}};
   b2Body* ground;  // what joints hold on to that have no second body
   uint32_t layersVersion = 0;
   SolidSet<Solid, Collider2D, RigidBody2D> solids;
+  std::vector<Collider2D*> colliders;  // those that are active, in the order of their coming
+  std::vector<SpringJoint2D*> springs;
   ContactLog<Collision2D, CollisionReceiver2D, TriggerReceiver2D> contacts;
 
-  Inside() {
+  // It stays for good: components may leave it very late.
+  static World& Get() {
+    static World* world = new World;
+    return *world;
+  }
+
+  World() {
     world.SetContactFilter(&filter);
     world.SetContactListener(&seams);
     b2BodyDef still;
     ground = world.CreateBody(&still);
   }
 
-  void Update(const LayerPairs& layers) {
+  void Update() {
     solids.Settle();
-    bool layersChanged = std::exchange(layersVersion, layers.GetVersion()) != layers.GetVersion();
+    bool layersChanged = std::exchange(layersVersion, layerPairs.GetVersion()) != layerPairs.GetVersion();
     // By index: a fault is logged, and who hears of that may make others.
     for (size_t i = 0; i < solids.GetSolids().size(); ++i) Update(*solids.GetSolids()[i], layersChanged);
   }
@@ -395,7 +410,7 @@ struct PhysicsWorld2D::Inside {
   }
 
   // Joints last for one step, so that they need not follow the bodies, which are built anew for many reasons.
-  void Step(float seconds, const std::vector<SpringJoint2D*>& springs) {
+  void Simulate(float seconds) {
     std::vector<Solid*> led;
     for (auto& solid : solids.GetSolids()) {
       if (!solid->object) continue;
@@ -471,7 +486,7 @@ struct PhysicsWorld2D::Inside {
     world.CreateJoint(&joint);
   }
 
-  void SetGravity(Vector2 gravity) {
+  void FollowGravity() {
     if (FromBox(world.GetGravity()) == gravity) return;
     world.SetGravity(ToBox(gravity));
     for (b2Body* body = world.GetBodyList(); body; body = body->GetNext()) body->SetAwake(true);
@@ -552,32 +567,46 @@ struct PhysicsWorld2D::Inside {
         contacts.Report(own, visitor, {}, true);
     }
   }
+
+  void Step() {
+    if (solids.IsEmpty() && contacts.IsEmpty()) return;
+    const float seconds = Time::GetPhysicsStep();
+    FollowGravity();
+    SlowCarried(seconds);
+    Update();
+    Simulate(seconds);
+    ReportContacts();
+    ReportTriggers();
+    Publish();
+    contacts.Send();
+  }
 };
 
-PhysicsWorld2D& PhysicsWorld2D::Get() {
-  static PhysicsWorld2D* world = new PhysicsWorld2D;
-  return *world;
+const MainLoop::OwnStep step(MainLoop::kPhysicsUpdate, MainLoop::kPhysicsWaits,
+                             {"Physics2D", [] { World::Get().Step(); }});
+
+}  // namespace
+
+const std::vector<Collider2D*>& Collider2D::GetActive() { return World::Get().colliders; }
+void Collider2D::Enter() {
+  World::Get().solids.Add(*this);
+  World::Get().colliders.push_back(this);
 }
-
-PhysicsWorld2D::PhysicsWorld2D() : _inside(new Inside) {}
-
-void PhysicsWorld2D::Add(Collider2D& collider) { _inside->solids.Add(collider); }
-void PhysicsWorld2D::Remove(Collider2D& collider) { _inside->solids.Remove(collider); }
-void PhysicsWorld2D::Move(Collider2D& collider) { _inside->solids.Move(collider); }
-void PhysicsWorld2D::Add(RigidBody2D& body) { _inside->solids.Add(body); }
-void PhysicsWorld2D::Remove(RigidBody2D& body) { _inside->solids.Remove(body); }
-
-void PhysicsWorld2D::Step(float seconds) {
-  Inside& inside = *_inside;
-  if (inside.solids.IsEmpty() && inside.contacts.IsEmpty()) return;
-  inside.SetGravity(gravity);
-  inside.SlowCarried(seconds);
-  inside.Update(layers);
-  inside.Step(seconds, springs);
-  inside.ReportContacts();
-  inside.ReportTriggers();
-  inside.Publish();
-  inside.contacts.Send();
+void Collider2D::Leave() {
+  World::Get().solids.Remove(*this);
+  std::erase(World::Get().colliders, this);
 }
+void Collider2D::OnParentChanged() { World::Get().solids.Move(*this); }
+void RigidBody2D::Enter() { World::Get().solids.Add(*this); }
+void RigidBody2D::Leave() { World::Get().solids.Remove(*this); }
+void SpringJoint2D::Enter() { World::Get().springs.push_back(this); }
+void SpringJoint2D::Leave() { std::erase(World::Get().springs, this); }
+
+Vector2 Physics2D::GetGravity() { return gravity; }
+void Physics2D::SetGravity(Vector2 newGravity) {
+  if (!IsWithin(newGravity, PhysicsLimits::kRate)) throw ArgumentOutOfRangeException("gravity");
+  gravity = newGravity;
+}
+LayerPairs& Physics2D::GetLayerPairs() { return layerPairs; }
 
 }  // namespace rt

@@ -10,10 +10,6 @@ namespace rt {
 
 using Handle = std::unique_ptr<URegularExpression, decltype(&uregex_close)>;
 
-struct Regex::Compiled {
-  Handle pattern;
-};
-
 Regex::Regex(std::string_view pattern, int options) {
   std::u16string units = ToUtf16(pattern);
   uint32_t flags = UREGEX_UNIX_LINES | (options & kIgnoreCase ? UREGEX_CASE_INSENSITIVE : 0) |
@@ -27,9 +23,8 @@ Regex::Regex(std::string_view pattern, int options) {
     throw ArgumentException("the pattern \"" + std::string(pattern) + "\" is malformed at " +
                                 std::to_string(where.offset) + ": " + u_errorName(status),
                             "pattern");
-  _compiled = std::make_unique<Compiled>(Compiled{std::move(handle)});
+  _pattern = std::move(handle);
 }
-Regex::~Regex() = default;
 
 static void CheckSearch(UErrorCode status) {
   if (status == U_REGEX_TIME_OUT || status == U_REGEX_STACK_OVERFLOW)
@@ -50,11 +45,11 @@ static Handle Search(const URegularExpression* pattern, const std::u16string& un
   return search;
 }
 
-bool Regex::IsMatch(std::string_view text) const { return Search(_compiled->pattern.get(), ToUtf16(text)) != nullptr; }
+bool Regex::IsMatch(std::string_view text) const { return Search(_pattern.get(), ToUtf16(text)) != nullptr; }
 
 std::optional<Regex::Found> Regex::Match(std::string_view text) const {
   std::u16string units = ToUtf16(text);
-  Handle search = Search(_compiled->pattern.get(), units);
+  Handle search = Search(_pattern.get(), units);
   if (!search) return std::nullopt;
   UErrorCode status = U_ZERO_ERROR;
   Found found;
@@ -103,7 +98,7 @@ static void AppendReplacement(std::u16string& result, URegularExpression* match,
 
 std::string Regex::Replace(std::string_view text, std::string_view replacement) const {
   std::u16string units = ToUtf16(text), with = ToUtf16(replacement), result;
-  Handle search = Search(_compiled->pattern.get(), units);
+  Handle search = Search(_pattern.get(), units);
   if (!search) return std::string(text);
   UErrorCode status = U_ZERO_ERROR;
   int done = 0;
@@ -118,8 +113,7 @@ std::string Regex::Replace(std::string_view text, std::string_view replacement) 
 
 const std::string& Regex::Found::Get(std::string_view name) const {
   UErrorCode status = U_ZERO_ERROR;
-  int index = uregex_groupNumberFromCName(_regex->_compiled->pattern.get(), name.data(), static_cast<int>(name.size()),
-                                          &status);
+  int index = uregex_groupNumberFromCName(_regex->_pattern.get(), name.data(), static_cast<int>(name.size()), &status);
   if (U_FAILURE(status)) throw ArgumentException("the pattern has no group " + std::string(name), "name");
   return groups[index];
 }

@@ -5,6 +5,8 @@
 #include <string_view>
 #include <vector>
 
+struct URegularExpression;
+
 namespace rt {
 
 // A regular expression, compiled once and usable on any thread. Its search looks anywhere in the text; a pattern that
@@ -29,7 +31,6 @@ class Regex {
 
   // ArgumentException for a malformed pattern.
   explicit Regex(std::string_view pattern, int options = kNone);
-  ~Regex();
   Regex(const Regex&) = delete;
 
   bool IsMatch(std::string_view text) const;
@@ -39,8 +40,7 @@ class Regex {
   std::string Replace(std::string_view text, std::string_view replacement) const;
 
  private:
-  struct Compiled;
-  std::unique_ptr<Compiled> _compiled;
+  std::shared_ptr<URegularExpression> _pattern;
 };
 
 }  // namespace rt

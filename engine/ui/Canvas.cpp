@@ -222,20 +222,6 @@ Vector2 Canvas::PixelAdjustPoint(Vector2 point) const {
   if (!GetRootCanvas()->_pixelPerfect || GetEffectiveMode() == CanvasMode::World) return point;
   return {std::round(point.x), std::round(point.y)};
 }
-Rect Canvas::GetPixelAdjustedRect(const RectTransform& element) const {
-  Rect rect = element.GetRect();
-  if (!GetRootCanvas()->_pixelPerfect || GetEffectiveMode() == CanvasMode::World) return rect;
-  Ref<rt::Camera> camera = GetEventCamera();
-  auto adjust = [&](Vector2 corner) {
-    Vector3 world = element.TransformPoint({corner.x, corner.y, 0});
-    Vector3 screen = camera ? camera->WorldToScreenPoint(world) : world;
-    Vector3 whole{std::round(screen.x), std::round(screen.y), screen.z};
-    return element.InverseTransformPoint(camera ? camera->ScreenToWorldPoint(whole) : whole).XY();
-  };
-  Vector2 min = adjust(rect.Min()), max = adjust(rect.Max());
-  return {min.x, min.y, max.x - min.x, max.y - min.y};
-}
-
 std::vector<Ref<Canvas>> Canvas::GetDrawn() {
   std::vector<std::tuple<int, int, size_t>> order;  // the last is the place in the list
   for (size_t i = 0; i < canvases.size(); ++i) {

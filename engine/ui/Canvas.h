@@ -55,8 +55,6 @@ class Canvas : public Renderer {
   Rect GetPixelRect() const;
   // A point on the screen, at the nearest whole pixel where the canvas is pixel perfect.
   Vector2 PixelAdjustPoint(Vector2 point) const;
-  // The element's rectangle in its own space, with edges at whole pixels where the canvas is pixel perfect.
-  Rect GetPixelAdjustedRect(const RectTransform& element) const;
 
   bool GetOverrideSorting() const { return _overrideSorting; }
   void SetOverrideSorting(bool on) { _overrideSorting = on; }

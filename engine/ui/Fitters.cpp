@@ -4,14 +4,6 @@
 
 namespace rt {
 
-void ContentSizeFitter::SetHorizontalFit(FitMode fit) {
-  _horizontalFit = fit;
-  MarkChanged();
-}
-void ContentSizeFitter::SetVerticalFit(FitMode fit) {
-  _verticalFit = fit;
-  MarkChanged();
-}
 void ContentSizeFitter::Arrange(Axis axis) {
   FitMode fit = axis == Axis::Horizontal ? _horizontalFit : _verticalFit;
   if (fit == FitMode::Unconstrained) return;
@@ -19,19 +11,6 @@ void ContentSizeFitter::Arrange(Axis axis) {
   GetRect().SetSize(axis, fit == FitMode::MinSize ? size.min : size.preferred);
 }
 
-void AspectRatioFitter::SetAspectMode(AspectMode mode) {
-  _aspectMode = mode;
-  MarkChanged();
-}
-void AspectRatioFitter::SetAspectRatio(float ratio) {
-  if (ratio == _aspectRatio) return;
-  _aspectRatio = std::clamp(ratio, 0.001f, 1000.0f);
-  MarkChanged();
-}
-void AspectRatioFitter::SetKeepsOffset(bool keepsOffset) {
-  _keepsOffset = keepsOffset;
-  MarkChanged();
-}
 LayoutSize AspectRatioFitter::GetLayoutSize(Axis axis) {
   const Vector2 size = GetRect().GetSize();
   float side = -1;
@@ -51,7 +30,7 @@ void AspectRatioFitter::Arrange(Axis axis) {
       const float before = rect.GetSize().x;
       rect.SetSize(Axis::Horizontal, GetLayoutSize(Axis::Horizontal).min);
       // A layout above it has given it another height, by which a row has then to place it anew.
-      if (axis == Axis::Vertical && rect.GetSize().x != before) MarkChanged();
+      if (axis == Axis::Vertical && rect.GetSize().x != before) Layout::MarkForRebuild(*this);
       return;
     }
     case AspectMode::FitInParent:

@@ -10,10 +10,7 @@ RT_ENUM(FitMode, Unconstrained, MinSize, PreferredSize)
 class ContentSizeFitter : public LayoutController {
   RT_OBJECT(ContentSizeFitter)
  public:
-  FitMode GetHorizontalFit() const { return _horizontalFit; }
-  void SetHorizontalFit(FitMode fit);
-  FitMode GetVerticalFit() const { return _verticalFit; }
-  void SetVerticalFit(FitMode fit);
+  void SetVerticalFit(FitMode fit) { Layout::Change(*this, _verticalFit, fit); }
 
   void Arrange(Axis axis) override;
   bool ArrangesItself() const override { return true; }
@@ -29,13 +26,11 @@ RT_ENUM(AspectMode, None, WidthControlsHeight, HeightControlsWidth, FitInParent,
 class AspectRatioFitter : public LayoutController, public ILayoutElement {
   RT_OBJECT(AspectRatioFitter)
  public:
-  AspectMode GetAspectMode() const { return _aspectMode; }
-  void SetAspectMode(AspectMode mode);
+  void SetAspectMode(AspectMode mode) { Layout::Change(*this, _aspectMode, mode); }
   float GetAspectRatio() const { return _aspectRatio; }
-  void SetAspectRatio(float ratio);
+  void SetAspectRatio(float ratio) { Layout::Change(*this, _aspectRatio, std::clamp(ratio, 0.001f, 1000.0f)); }
   // With its parent it lies in the middle, unless it keeps the offset from there that it was given.
-  bool GetKeepsOffset() const { return _keepsOffset; }
-  void SetKeepsOffset(bool keepsOffset);
+  void SetKeepsOffset(bool keepsOffset) { Layout::Change(*this, _keepsOffset, keepsOffset); }
 
   void Arrange(Axis axis) override;
   bool ArrangesItself() const override { return true; }

@@ -9,30 +9,18 @@ namespace rt {
 
 Ref<Canvas> Graphic::GetCanvas() const { return GetComponentInParent<Canvas>(); }
 
-void Graphic::SetColor(Color color) {
-  if (color == _color) return;
-  _color = color;
-  MarkChanged();
-}
-void Graphic::SetAlpha(float alpha) { SetColor({_color.r, _color.g, _color.b, alpha}); }
-
-void Graphic::SetMaterial(const Ref<Material>& material) {
-  _material = material;
-  MarkChanged();
-}
-
 void Graphic::OnAdded() { RectTransform::Of(*GetSceneObject()); }
 void Graphic::Enter() {
   RectTransform& rect = RectTransform::Of(*GetSceneObject());
   if (const Graphic* hidden = std::exchange(rect.elements.graphic, this); hidden && hidden != this)
     LogWarning(fmt::format("One object carries one graphic: the {} is not drawn", hidden->GetType().GetName()), this);
   MarkChanged();
-  Layout::MarkForRebuild(&rect);
+  Layout::MarkForRebuild(rect);
 }
 void Graphic::Leave() {
   RectTransform& rect = RectTransform::Of(*GetSceneObject());
   if (rect.elements.graphic == this) rect.elements.graphic = nullptr;
-  Layout::MarkForRebuild(&rect);
+  Layout::MarkForRebuild(rect);
 }
 
 const UIGeometry& Graphic::GetGeometry(float pixelsPerUnit) {

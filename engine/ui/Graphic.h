@@ -11,12 +11,12 @@ class Graphic : public Component {
  public:
   // Tints all of it.
   Color GetColor() const { return _color; }
-  void SetColor(Color color);
+  void SetColor(Color color) { Change(_color, color); }
   float GetAlpha() const { return _color.a; }
-  void SetAlpha(float alpha);
+  void SetAlpha(float alpha) { SetColor({_color.r, _color.g, _color.b, alpha}); }
   // Returns the material that was set, or none when the graphic is drawn with the default material of its class.
   const Ref<Material>& GetMaterial() const { return _material; }
-  void SetMaterial(const Ref<Material>& material);
+  void SetMaterial(const Ref<Material>& material) { Change(_material, material); }
   // Whether pointers can hit it, and whether masks cut it.
   bool GetRaycastTarget() const { return _raycastTarget; }
   void SetRaycastTarget(bool on) { _raycastTarget = on; }
@@ -38,6 +38,13 @@ class Graphic : public Component {
   virtual Ref<Material> GetDrawnMaterial() const;
 
  protected:
+  // Changes a setting that shows in what is drawn.
+  template <class T>
+  void Change(T& setting, const std::type_identity_t<T>& value) {
+    if (setting == value) return;
+    setting = value;
+    MarkChanged();
+  }
   virtual void Build(UIGeometry& geometry, const Rect& rect, float pixelsPerUnit) = 0;
   // Asked before each use of the geometry: the moment to notice changes that nobody announces.
   virtual void LookForChanges() {}

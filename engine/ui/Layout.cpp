@@ -40,14 +40,11 @@ void LayoutController::OnAdded() { RectTransform::Of(*GetSceneObject()); }
 void LayoutController::Enter() {
   OnAdded();
   controllers.push_back(this);
-  MarkChanged();
+  Layout::MarkForRebuild(*this);
 }
 void LayoutController::Leave() {
   std::erase(controllers, this);
-  MarkChanged();
-}
-void LayoutController::MarkChanged() {
-  if (GetTransform() && GetTransform()->AsRect()) Layout::MarkForRebuild(GetTransform()->AsRect());
+  Layout::MarkForRebuild(*this);
 }
 
 std::vector<RectTransform*> LayoutController::GetArranged() const {
@@ -87,9 +84,10 @@ Vector2 Layout::GetPreferredSize(const RectTransform& rect) {
   return {GetSize(rect, Axis::Horizontal).preferred, GetSize(rect, Axis::Vertical).preferred};
 }
 
-void Layout::MarkForRebuild(const Ref<RectTransform>& rect) {
-  if (!rect) throw ArgumentNullException("rect");
-  if (marked.empty() || !(marked.back() == WeakRef(rect))) marked.push_back(rect);
+void Layout::MarkForRebuild(const Component& component) {
+  // Content may have put it on an object without a rectangle.
+  const Ref<RectTransform> rect = component.GetTransform() ? component.GetTransform()->AsRect() : nullptr;
+  if (rect && (marked.empty() || !(marked.back() == WeakRef(rect)))) marked.push_back(rect);
 }
 
 void Layout::RebuildNow(const Ref<RectTransform>& rect) {
@@ -131,7 +129,7 @@ void Layout::Update() {
   for (LayoutController* controller : controllers) {
     if (controller->_size != controller->GetRect().GetSize() ||
         !std::ranges::equal(controller->_children, controller->GetArranged(), {}, {}, &RectTransform::GetInstanceID))
-      controller->MarkChanged();
+      MarkForRebuild(*controller);
   }
   for (int round = 0; round < kMostRounds && !marked.empty(); ++round) {
     std::vector<Ref<RectTransform>> roots;

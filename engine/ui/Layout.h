@@ -34,8 +34,6 @@ class LayoutController : public Component {
   RectTransform& GetRect() const { return *GetTransform()->AsRect(); }
   // Active children, without those that a LayoutElement takes out.
   std::vector<RectTransform*> GetArranged() const;
-  // Marks the rectangle's layout for the next update.
-  void MarkChanged();
 
  private:
   friend class Layout;
@@ -52,8 +50,16 @@ class Layout {
   static LayoutSize GetSize(const RectTransform& rect, Axis axis, float unsaid = 0);
   static Vector2 GetPreferredSize(const RectTransform& rect);
 
-  // The element asks for another size: whatever arranges it does so anew before the next frame is drawn.
-  static void MarkForRebuild(const Ref<RectTransform>& rect);
+  // The element, or what this component asks for it, has another size: whatever arranges it does so anew before the
+  // next frame is drawn.
+  static void MarkForRebuild(const Component& component);
+  // Changes a setting of a component that arranges elements or asks for their sizes.
+  template <class T>
+  static void Change(const Component& component, T& setting, std::type_identity_t<T> value) {
+    if (setting == value) return;
+    setting = value;
+    MarkForRebuild(component);
+  }
   static void RebuildNow(const Ref<RectTransform>& rect);
   // Canvas::ForceUpdateCanvases calls it.
   static void Update();

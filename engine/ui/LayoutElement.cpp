@@ -8,9 +8,6 @@ LayoutSize LayoutElement::GetLayoutSize(Axis axis) {
   if (axis == Axis::Horizontal) return {_minWidth, _preferredWidth, _flexibleWidth};
   return {_minHeight, _preferredHeight, _flexibleHeight};
 }
-void LayoutElement::MarkChanged() {
-  if (GetTransform() && GetTransform()->AsRect()) Layout::MarkForRebuild(GetTransform()->AsRect());
-}
 
 RT_CLASS(LayoutElement, RT_BASES(Component, ILayoutElement), RT_AUTHORED(minWidth, MinWidth),
          RT_AUTHORED(minHeight, MinHeight), RT_AUTHORED(preferredWidth, PreferredWidth),

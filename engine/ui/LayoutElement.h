@@ -9,37 +9,29 @@ class LayoutElement : public Component, public ILayoutElement {
   RT_OBJECT(LayoutElement)
  public:
   float GetMinWidth() const { return _minWidth; }
-  void SetMinWidth(float width) { Change(_minWidth, width); }
+  void SetMinWidth(float width) { Layout::Change(*this, _minWidth, width); }
   float GetMinHeight() const { return _minHeight; }
-  void SetMinHeight(float height) { Change(_minHeight, height); }
+  void SetMinHeight(float height) { Layout::Change(*this, _minHeight, height); }
   float GetPreferredWidth() const { return _preferredWidth; }
-  void SetPreferredWidth(float width) { Change(_preferredWidth, width); }
+  void SetPreferredWidth(float width) { Layout::Change(*this, _preferredWidth, width); }
   float GetPreferredHeight() const { return _preferredHeight; }
-  void SetPreferredHeight(float height) { Change(_preferredHeight, height); }
+  void SetPreferredHeight(float height) { Layout::Change(*this, _preferredHeight, height); }
   float GetFlexibleWidth() const { return _flexibleWidth; }
-  void SetFlexibleWidth(float share) { Change(_flexibleWidth, share); }
+  void SetFlexibleWidth(float share) { Layout::Change(*this, _flexibleWidth, share); }
   float GetFlexibleHeight() const { return _flexibleHeight; }
-  void SetFlexibleHeight(float share) { Change(_flexibleHeight, share); }
+  void SetFlexibleHeight(float share) { Layout::Change(*this, _flexibleHeight, share); }
   // Nobody arranges it.
   bool GetIgnoreLayout() const { return _ignoreLayout; }
-  void SetIgnoreLayout(bool ignore) { Change(_ignoreLayout, ignore); }
+  void SetIgnoreLayout(bool ignore) { Layout::Change(*this, _ignoreLayout, ignore); }
 
   LayoutSize GetLayoutSize(Axis axis) override;
   int GetLayoutPriority() const override { return 1; }
 
  protected:
-  void Enter() override { MarkChanged(); }
-  void Leave() override { MarkChanged(); }
+  void Enter() override { Layout::MarkForRebuild(*this); }
+  void Leave() override { Layout::MarkForRebuild(*this); }
 
  private:
-  template <class T>
-  void Change(T& setting, T value) {
-    if (setting == value) return;
-    setting = value;
-    MarkChanged();
-  }
-  void MarkChanged();
-
   float _minWidth = -1, _minHeight = -1, _preferredWidth = -1, _preferredHeight = -1, _flexibleWidth = -1,
         _flexibleHeight = -1;
   bool _ignoreLayout = false;

@@ -4,14 +4,6 @@
 
 namespace rt {
 
-void RawImage::SetTexture(const Ref<Texture>& texture) {
-  _texture = texture;
-  MarkChanged();
-}
-void RawImage::SetUVRect(Rect rect) {
-  _uvRect = rect;
-  MarkChanged();
-}
 void RawImage::SetNativeSize() {
   RectTransform* rect = GetRectTransform();
   if (!_texture || !rect) return;

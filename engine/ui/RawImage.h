@@ -8,10 +8,10 @@ class RawImage : public Graphic {
   RT_OBJECT(RawImage)
  public:
   const Ref<Texture>& GetTexture() const { return _texture; }
-  void SetTexture(const Ref<Texture>& texture);
+  void SetTexture(const Ref<Texture>& texture) { Change(_texture, texture); }
   // The part of it that fills the rectangle.
   Rect GetUVRect() const { return _uvRect; }
-  void SetUVRect(Rect rect);
+  void SetUVRect(Rect rect) { Change(_uvRect, rect); }
   void SetNativeSize();
 
  protected:

@@ -41,21 +41,9 @@ void RectTransform::SetAnchors(Vector2 min, Vector2 max) {
   _anchorMax = max;
   Arrange();
 }
-void RectTransform::SetPivot(Vector2 pivot) {
-  _pivot = pivot;
-  Arrange();
-}
-void RectTransform::SetAnchoredPosition(Vector2 position) {
-  _anchoredPosition = position;
-  Arrange();
-}
 void RectTransform::SetAnchoredPosition3D(Vector3 position) {
   SetLocalPosition({0, 0, position.z});
   SetAnchoredPosition(position.XY());
-}
-void RectTransform::SetSizeDelta(Vector2 size) {
-  _sizeDelta = size;
-  Arrange();
 }
 void RectTransform::SetOffsetMin(Vector2 offset) {
   Vector2 way = offset - GetOffsetMin();

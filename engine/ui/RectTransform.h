@@ -33,10 +33,10 @@ class RectTransform : public Transform, public ISaveCallbacks {
   void SetAnchorMax(Vector2 anchor) { SetAnchors(_anchorMin, anchor); }
   void SetAnchors(Vector2 min, Vector2 max);
   Vector2 GetPivot() const { return _pivot; }
-  void SetPivot(Vector2 pivot);
+  void SetPivot(Vector2 pivot) { Change(_pivot, pivot); }
   // Returns the pivot's offset from the point that lies at the pivot's share of the space between the anchors.
   Vector2 GetAnchoredPosition() const { return _anchoredPosition.value_or(Vector2()); }
-  void SetAnchoredPosition(Vector2 position);
+  void SetAnchoredPosition(Vector2 position) { Change(_anchoredPosition, position); }
   Vector3 GetAnchoredPosition3D() const {
     const Vector2 place = GetAnchoredPosition();
     return {place.x, place.y, GetLocalPosition().z};
@@ -44,7 +44,7 @@ class RectTransform : public Transform, public ISaveCallbacks {
   void SetAnchoredPosition3D(Vector3 position);
   // How much larger it is than the space between the anchors.
   Vector2 GetSizeDelta() const { return _sizeDelta; }
-  void SetSizeDelta(Vector2 size);
+  void SetSizeDelta(Vector2 size) { Change(_sizeDelta, size); }
   // The lower left corner from the lower anchor, and the upper right one from the upper anchor.
   Vector2 GetOffsetMin() const { return GetAnchoredPosition() - _sizeDelta * _pivot; }
   void SetOffsetMin(Vector2 offset);
@@ -87,6 +87,11 @@ class RectTransform : public Transform, public ISaveCallbacks {
   Vector2 GetReference() const;
   // Brings the local position up to date, and the children's when they see another rectangle.
   void Arrange();
+  template <class T>
+  void Change(T& setting, Vector2 value) {
+    setting = value;
+    Arrange();
+  }
 
   Vector2 _anchorMin{0.5f, 0.5f}, _anchorMax{0.5f, 0.5f}, _pivot{0.5f, 0.5f};
   std::optional<Vector2> _anchoredPosition;  // none until somebody says where it is

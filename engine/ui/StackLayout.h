@@ -9,29 +9,18 @@ namespace rt {
 class StackLayout : public LayoutController, public ILayoutElement {
   RT_OBJECT(StackLayout)
  public:
-  Axis GetAxis() const { return _axis; }
-  void SetAxis(Axis axis) { Change(_axis, axis); }
+  void SetAxis(Axis axis) { Layout::Change(*this, _axis, axis); }
   float GetSpacing() const { return _spacing; }
-  void SetSpacing(float spacing) { Change(_spacing, spacing); }
+  void SetSpacing(float spacing) { Layout::Change(*this, _spacing, spacing); }
   // On the left, below, on the right and above.
-  Vector4 GetPadding() const { return _padding; }
-  void SetPadding(Vector4 padding) { Change(_padding, padding); }
+  void SetPadding(Vector4 padding) { Layout::Change(*this, _padding, padding); }
   // Where the children stand when there is more room than they take, as a share of it from the lower left.
-  Vector2 GetAlignment() const { return _alignment; }
-  void SetAlignment(Vector2 alignment) { Change(_alignment, alignment); }
-  // Across the row they are as large as the room is.
-  bool GetFillsAcross() const { return _fillsAcross; }
-  void SetFillsAcross(bool fills) { Change(_fillsAcross, fills); }
+  void SetAlignment(Vector2 alignment) { Layout::Change(*this, _alignment, alignment); }
 
   void Arrange(Axis axis) override;
   LayoutSize GetLayoutSize(Axis axis) override;
 
  private:
-  template <class T>
-  void Change(T& setting, T value) {
-    setting = value;
-    MarkChanged();
-  }
   LayoutSize Ask(const RectTransform& child, Axis axis) const;
   void ArrangeAlong(const std::vector<RectTransform*>& children);
   void ArrangeAcross(const std::vector<RectTransform*>& children, Axis axis);
@@ -40,7 +29,7 @@ class StackLayout : public LayoutController, public ILayoutElement {
   float _spacing = 0;
   Vector4 _padding;
   Vector2 _alignment{0, 1};
-  bool _fillsAcross = true;
+  bool _fillsAcross = true;  // Across the row the children are as large as the room is.
 };
 
 }  // namespace rt

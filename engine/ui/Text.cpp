@@ -20,19 +20,7 @@ Ref<Material> MakeMaterial(bool isField) {
 
 void Text::MarkTextChanged() {
   MarkChanged();
-  if (RectTransform* rect = GetRectTransform()) Layout::MarkForRebuild(rect);
-}
-void Text::SetAlignment(TextAnchor alignment) {
-  _alignment = alignment;
-  MarkChanged();
-}
-void Text::SetIsTruncated(bool on) {
-  _isTruncated = on;
-  MarkChanged();
-}
-void Text::SetMaxVisibleCharacters(int count) {
-  _maxVisibleCharacters = count;
-  MarkChanged();
+  Layout::MarkForRebuild(*this);
 }
 
 Ref<Material> Text::GetFontMaterial() {

@@ -10,29 +10,28 @@ class Text : public Graphic, public ILayoutElement {
   RT_OBJECT(Text)
  public:
   const std::string& GetText() const { return _text; }
-  void SetText(const std::string& text) { Change(_text, text); }
+  void SetText(const std::string& text) { ChangeText(_text, text); }
   // Returns the font that was set, or none when the text uses the default font of the TextSettings.
   const Ref<Font>& GetFont() const { return _font; }
-  void SetFont(const Ref<Font>& font) { Change(_font, font); }
+  void SetFont(const Ref<Font>& font) { ChangeText(_font, font); }
   float GetFontSize() const { return _fontSize; }
-  void SetFontSize(float size) { Change(_fontSize, std::max(size, 0.0f)); }
+  void SetFontSize(float size) { ChangeText(_fontSize, std::max(size, 0.0f)); }
   FontStyle GetFontStyle() const { return _fontStyle; }
-  void SetFontStyle(FontStyle style) { Change(_fontStyle, style); }
+  void SetFontStyle(FontStyle style) { ChangeText(_fontStyle, style); }
   TextAnchor GetAlignment() const { return _alignment; }
-  void SetAlignment(TextAnchor alignment);
+  void SetAlignment(TextAnchor alignment) { Change(_alignment, alignment); }
   float GetLineSpacing() const { return _lineSpacing; }
-  void SetLineSpacing(float spacing) { Change(_lineSpacing, spacing); }
+  void SetLineSpacing(float spacing) { ChangeText(_lineSpacing, spacing); }
   // Whether tags count; whether lines are broken at the rectangle's edge; whether lines that have no
   // room in it are left out.
   bool GetRichText() const { return _richText; }
-  void SetRichText(bool on) { Change(_richText, on); }
+  void SetRichText(bool on) { ChangeText(_richText, on); }
   bool GetWrapsLines() const { return _wrapsLines; }
-  void SetWrapsLines(bool on) { Change(_wrapsLines, on); }
-  bool GetIsTruncated() const { return _isTruncated; }
-  void SetIsTruncated(bool on);
+  void SetWrapsLines(bool on) { ChangeText(_wrapsLines, on); }
+  void SetIsTruncated(bool on) { Change(_isTruncated, on); }
   // In 16-bit units of the text without its tags; lines stay where they are.
   int GetMaxVisibleCharacters() const { return _maxVisibleCharacters; }
-  void SetMaxVisibleCharacters(int count);
+  void SetMaxVisibleCharacters(int count) { Change(_maxVisibleCharacters, count); }
 
   // These read and change the text's own material, which is made when a value is set or the material is asked for: a
   // copy of the one that was set, so that changes stay with this text. The outline's width is a share of a letter's
@@ -62,8 +61,9 @@ class Text : public Graphic, public ILayoutElement {
   void SetFace(Color color) { SetFaceColor(color.To32()); }
   Color GetOutline() const { return Color::From32(GetOutlineColor()); }
   void SetOutline(Color color) { SetOutlineColor(color.To32()); }
+  // Changes a setting that the text's size depends on.
   template <class T>
-  void Change(T& setting, const T& value) {
+  void ChangeText(T& setting, const T& value) {
     if (setting == value) return;
     setting = value;
     MarkTextChanged();

@@ -8,7 +8,7 @@ namespace rt {
 void UIImage::SetSprite(const Ref<Sprite>& sprite) {
   if (sprite == _sprite) return;
   Change(_sprite, sprite);
-  if (RectTransform* rect = GetRectTransform()) Layout::MarkForRebuild(rect);
+  Layout::MarkForRebuild(*this);
 }
 
 float UIImage::GetUnitsPerPixel() const {

@@ -25,7 +25,6 @@ class UIImage : public Graphic, public ILayoutElement {
   FillMethod GetFillMethod() const { return _fillMethod; }
   void SetFillMethod(FillMethod method) { Change(_fillMethod, method); }
   // From the right, from the top, and counter-clockwise. Radial begins at the top.
-  bool GetFillReversed() const { return _fillReversed; }
   void SetFillReversed(bool reversed) { Change(_fillReversed, reversed); }
 
   // Pixels to units, as the canvas has it.
@@ -37,11 +36,6 @@ class UIImage : public Graphic, public ILayoutElement {
   void Build(UIGeometry& geometry, const Rect& rect, float pixelsPerUnit) override;
 
  private:
-  template <class T>
-  void Change(T& setting, const T& value) {
-    setting = value;
-    MarkChanged();
-  }
   float GetUnitsPerPixel() const;
   void BuildSliced(std::vector<UIVertex>& corners, const Rect& rect, const Rect& uv) const;
   void BuildRadial(std::vector<UIVertex>& corners, const Rect& rect, const Rect& uv) const;

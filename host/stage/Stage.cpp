@@ -6,7 +6,6 @@
 
 #include "app-3d/app-services/SystemStat.h"
 #include "engine/assets/Resources.h"
-#include "engine/core/Log.h"
 #include "engine/core/text/Text.h"
 #include "engine/crypto/Cipher.h"
 #include "engine/crypto/Hash.h"

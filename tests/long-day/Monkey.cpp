@@ -96,11 +96,12 @@ struct Monkey::Level {
     return fmt::format("{} objects, {} modules, {} pieces of code, {} files, {} threads, {} KB in use of {}",
                        remains.objects, remains.modules, remains.mappedCode, remains.files, threads, heap, memory);
   }
-  // Downloads start threads of their own when they are first needed, and open files.
-  bool IsAt(const Level& other) const {
+  // Downloads start threads of their own when they are first needed, and open files. The driver that draws without a
+  // graphics card keeps up to 70 MB of what a picture took until it draws as much again.
+  bool IsAt(const Level& other, bool isDrawn) const {
     return remains.objects < other.remains.objects + 80 && remains.modules == other.remains.modules &&
            remains.mappedCode == 0 && remains.files < other.remains.files + 8 && threads < other.threads + 16 &&
-           heap < other.heap + 16'000;
+           heap < other.heap + (isDrawn ? 100'000 : 16'000);
   }
 };
 
@@ -450,7 +451,7 @@ void Monkey::CheckLevel() {
   // An exit that comes before the game has begun leaves the services as they are, for the next start.
   if (_launches < 10 || AppStartupSystem::IsPlaying()) return;
   if (!_level) _level = std::make_unique<Level>(now);
-  EXPECT_TRUE(now.IsAt(*_level)) << "from " << _level->ToString() << " to " << now.ToString();
+  EXPECT_TRUE(now.IsAt(*_level, _framesPerDrawing > 0)) << "from " << _level->ToString() << " to " << now.ToString();
 }
 
 }  // namespace test

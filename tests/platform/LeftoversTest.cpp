@@ -23,6 +23,7 @@
 #include "services-2d/app-data/Info.h"
 #include "services/analytics/Analytics.h"
 #include "services/zqv/aud/Aud.h"
+#include "services/zqv/cheat/Cheat.h"
 #include "services/zqv/dl/DL.h"
 #include "services/zqv/log/Log.h"
 #include "services/zqv/save/Save.h"
@@ -87,7 +88,6 @@ const std::vector<Setting> kSettings = {
     PROPERTY(rt::Time, MaximumDeltaTime, 1.0f),
     PROPERTY(rt::Time, TargetFrameRate, 12),
     PROPERTY(rt::Physics, Gravity, rt::Vector3(1, 2, 3)),
-    PROPERTY(rt::Physics, RaysHitTriggers, false),
     PROPERTY(rt::Physics2D, Gravity, rt::Vector2(1, 2)),
     PROPERTY(rt::SortingLayers, Names, (std::vector<std::string>{"mine"})),
     Make("Time::CaptureFrameRate", &rt::Time::GetCaptureFrameRate, &rt::Time::SetCaptureFrameRate, 50),
@@ -255,6 +255,20 @@ TEST_F(Leftovers, NothingHoldsAGameThatHasEnded) {
     EXPECT_EQ(std::ranges::count(log.Lines(), "a ghost goes"), 4);
     log.Clear();
   }
+}
+
+struct DebuggedLeftovers : RunningApp {
+  DebuggedLeftovers() : RunningApp(Build::Debug, {"hall", "keeper"}) {}
+};
+
+TEST_F(DebuggedLeftovers, TheDebugPanelForgetsAGameThatHasEnded) {
+  Enter("hall");
+  ZQV::Cheat::AddCheat(ZQV::Cheat::Entry::Button("ours", [] {}));
+  Launch("keeper");
+  EXPECT_TRUE(ZQV::Cheat::Invoke(ZQV::Cheat::DEFAULT_GROUP_NAME, "mine"));
+  Launch("hall");
+  EXPECT_FALSE(ZQV::Cheat::Invoke(ZQV::Cheat::DEFAULT_GROUP_NAME, "mine"));
+  EXPECT_TRUE(ZQV::Cheat::Invoke(ZQV::Cheat::DEFAULT_GROUP_NAME, "ours"));
 }
 
 }  // namespace

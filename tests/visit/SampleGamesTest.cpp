@@ -1,6 +1,7 @@
 #include "app-3d/hotfix-core/AppCore.h"
 #include "app-3d/launcher/AppMainScriptEngineAgent.h"
 #include "app-3d/loaders/UrlLoader.h"
+#include "engine/assets/Assets.h"
 #include "engine/audio/AudioListener.h"
 #include "engine/audio/tests/Ear.h"
 #include "engine/core/Log.h"
@@ -22,6 +23,7 @@
 #include "host/stage/Visit.h"
 #include "services/caching/NimboCaching.h"
 #include "services/zqv/aud/Aud.h"
+#include "sub-apps/asset-toolkit/CatalogKit.h"
 #include "sub-apps/script-engine/DomainManager.h"
 #include "sub-apps/script-engine/HybridScriptEngine.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
@@ -278,6 +280,7 @@ TEST(SampleGamesTest, AGameThatIsLaunchedBesideAnotherHasItsOwnSaves) {
   EXPECT_TRUE(loop.RunUntil([&] { return stage.HasExited(); }));
   loop.Pass(1);
   EXPECT_EQ(rt::Module::All().size(), 1u);
+  EXPECT_TRUE(rt::Assets::GetCatalogs().empty() && Kestrum::Nimbo::AssetToolkit::CatalogKit::GetCatalogDic().empty());
   EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines());
 }
 

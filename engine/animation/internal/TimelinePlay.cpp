@@ -107,7 +107,8 @@ void TimelinePlay::AddCues(const std::vector<Ref<TimelineMarker>>& markers, cons
   for (const Ref<TimelineMarker>& marker : markers) {
     if (!marker || !IsTime(marker->time, "the time of a marker")) continue;
     _end = std::max(_end, marker->time);
-    if (auto notification = Cast<PlayableNotification>(marker)) _cues.push_back({{marker->time, notification}, output});
+    if (auto notification = Cast<PlayableNotification>(marker))
+      _cues.insert(std::ranges::upper_bound(_cues, marker->time, {}, &Cue::time), {marker->time, notification, output});
   }
 }
 

@@ -21,7 +21,8 @@ class TimelinePlay : public PlayableBehaviour {
     std::vector<Clip> clips;
   };
   struct Cue {
-    Playable::TimedNotification timed;
+    double time;
+    Ref<PlayableNotification> notification;
     Ref<PlayableOutput> output;  // whose target hears it; none for the director's own object
   };
 
@@ -31,6 +32,7 @@ class TimelinePlay : public PlayableBehaviour {
   // Sets the root's duration too. What is damaged is logged and left out.
   void Build(const TimelineAsset& timeline, const Ref<Playable>& root, const Ref<SceneObject>& owner);
   const std::vector<Track>& GetTracks() const { return _tracks; }
+  // By rising time.
   const std::vector<Cue>& GetCues() const { return _cues; }
 
   void PrepareFrame(const Ref<Playable>& root, const FrameData& frame) override;

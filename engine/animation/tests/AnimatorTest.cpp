@@ -27,8 +27,8 @@ class Hearer : public Behaviour, public NotificationReceiver {
   void SetAnimatorEnabled(bool on) { GetComponent<Animator>()->SetEnabled(on); }
   void OnNotify(const Ref<Playable>& origin, const Ref<PlayableNotification>& notification,
                 const Box& context) override {
-    heard.push_back(
-        fmt::format("{} at {} with {}", notification->GetNotificationID(), origin->time, context.ToString()));
+    const std::string with = context.GetType() ? " with " + context.ToString() : "";
+    heard.push_back(fmt::format("{} at {}{}", notification->GetNotificationID(), origin->time, with));
     if (jumpTo) origin->time = *std::exchange(jumpTo, std::nullopt);
   }
   std::optional<double> jumpTo;
@@ -56,9 +56,9 @@ class Saboteur : public StateMachineBehaviour {
   void OnStateExit(Animator& animator, const AnimatorStateInfo&) override { animator.SetEnabled(false); }
 };
 
-class Marker : public Object, public PlayableNotification {
-  RT_LOCAL_OBJECT(Marker, PlayableNotification)
-  std::string GetNotificationID() const override { return "marker"; }
+class Marker : public TimelineMarker, public PlayableNotification {
+  RT_LOCAL_OBJECT(Marker, TimelineMarker, PlayableNotification)
+  std::string GetNotificationID() const override { return fmt::format("marker {}", time); }
 };
 
 RT_CLASS(Hearer, RT_BASES(Behaviour, NotificationReceiver), RT_METHOD(Plain), RT_METHOD(Number),
@@ -174,9 +174,8 @@ TEST_F(AnimatorTest, StatesAndGroupsTellTheirListeners) {
   all->name = "all";
   group->name = "door";
   animator->controller->listeners = {{"", all}, {"Door", group}};
-  EXPECT_EQ(animator->GetListeners<StateTracker>().size(), 2u);
-  EXPECT_FALSE(animator->GetListeners<StateTracker>()[0] == all) << "a copy of its own";
   loop.Step(0.1);
+  all->name = "original";  // The animator has a copy of its own.
   loop.Step(0.1);
   EXPECT_EQ(Take(), (Heard{"all enters Open", "all updates Open"}));
   animator->Play("Shut");
@@ -457,7 +456,7 @@ TEST_F(AnimatorTest, TheDirectorTellsReceiversAndKeepsTime) {
   loop.Step(0.25);
   loop.Step(0.25);
   director->Notify(New<Marker>(), 5);
-  EXPECT_EQ(Take(), (Heard{"marker at 0.5 with 5"}));
+  EXPECT_EQ(Take(), (Heard{"marker 0 at 0.5 with 5"}));
   animator->GetComponent<Hearer>()->SetEnabled(false);
   director->Notify(New<Marker>());
   EXPECT_EQ(Take(), Heard());
@@ -468,23 +467,24 @@ TEST_F(AnimatorTest, TheDirectorTellsReceiversAndKeepsTime) {
 
 TEST_F(AnimatorTest, TheDirectorSendsWhatThePlayPasses) {
   auto director = animator->GetSceneObject()->AddComponent<Director>();
-  director->GetRoot()->duration = 0.625;
-  director->GetRoot()->AddNotification(0.625, New<Marker>(), 3);
-  director->GetRoot()->AddNotification(0, New<Marker>(), 1);
-  director->GetRoot()->AddNotification(0.25, New<Marker>(), 2);
+  director->timeline = DataAsset::Create<TimelineAsset>();
+  for (double time : {0.625, 0.0, 0.25}) {
+    director->timeline->markers.push_back(New<Marker>());
+    director->timeline->markers.back()->time = time;
+  }
   auto play = [&](int frames) {
     while (frames-- > 0) loop.Step(0.25);
     return Take();
   };
-  EXPECT_EQ(play(5), (Heard{"marker at 0.25 with 1", "marker at 0.5 with 2", "marker at 0.625 with 3"}));
+  EXPECT_EQ(play(5), (Heard{"marker 0 at 0.25", "marker 0.25 at 0.5", "marker 0.625 at 0.625"}));
 
   director->Play();
   EXPECT_EQ(play(2).size(), 2u) << "from the beginning";
   animator->GetComponent<Hearer>()->jumpTo = 0.25;
-  EXPECT_EQ(play(2), (Heard{"marker at 0.625 with 3", "marker at 0.5 with 2"})) << "a jump at the end goes on playing";
+  EXPECT_EQ(play(2), (Heard{"marker 0.625 at 0.625", "marker 0.25 at 0.5"})) << "a jump at the end goes on playing";
 
   director->isLooping = true;
-  EXPECT_EQ(play(1), (Heard{"marker at 0.125 with 3", "marker at 0.125 with 1"}));
+  EXPECT_EQ(play(1), (Heard{"marker 0.625 at 0.125", "marker 0 at 0.125"}));
 }
 
 }  // namespace rt

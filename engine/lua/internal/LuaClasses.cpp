@@ -68,24 +68,28 @@ void CheckAlive(const LuaValue& value, std::string_view member, bool isForDestro
 }
 
 // Reads the arguments from `first` on into boxes. Strict: each of its very kind.
-bool ReadArguments(lua_State* L, const LuaName::Call& call, int first, bool isStrict, LuaArguments& to, int* failed) {
+bool ReadArguments(lua_State* L, const LuaName::Call& call, int first, bool isStrict, LuaArguments& to) {
   LuaState& state = LuaState::Of(L);
-  for (int i = 0; i < int(call.parameters.size()); ++i) {
-    if (!state.Read(L, first + i, *call.parameters[i], to.GetNext(), isStrict)) {
-      *failed = i;
-      return false;
-    }
-    to.Take();
+  for (const Type* wanted : call.parameters) {
+    if (!state.Read(L, first + int(to.Get().size()), *wanted, to, isStrict)) return false;
   }
   return true;
 }
 
-[[noreturn]] void ThrowArguments(lua_State* L, const LuaName& name, int first, int failed) {
+// Reads one value for a member or list, by whose name it complains.
+Box ReadFor(lua_State* L, int index, const Type& type, std::string_view taker) {
+  LuaArguments value;
+  if (!LuaState::Of(L).Read(L, index, type, value))
+    throw ArgumentException(std::string(taker) + " takes a " + TypeText(type) + ", not a " + GivenText(L, index));
+  return std::move(value.Get()[0]);
+}
+
+[[noreturn]] void ThrowArguments(lua_State* L, const LuaName& name, int first, size_t failed) {
   const std::string called = name.name.empty() ? std::string(name.parent->type.GetName()) : name.name;
   if (name.calls.size() == 1) {
     const Type& wanted = *name.calls[0].parameters[failed];
     throw ArgumentException("bad argument #" + std::to_string(failed + 1) + " to '" + called + "' (" +
-                            TypeText(wanted) + " expected, got " + GivenText(L, first + failed) + ")");
+                            TypeText(wanted) + " expected, got " + GivenText(L, first + int(failed)) + ")");
   }
   std::string given;
   for (int i = first; i <= lua_gettop(L); ++i) given += (given.empty() ? "" : ", ") + GivenText(L, i);
@@ -95,10 +99,9 @@ bool ReadArguments(lua_State* L, const LuaName::Call& call, int first, bool isSt
 // Returns the form of a call that its arguments fit best. Nils at the end stand for what is left out, unless a form is
 // made for them.
 const LuaName::Call& Choose(lua_State* L, const LuaName& name, int first, LuaArguments& arguments) {
-  int failed = 0;
   if (name.calls.size() == 1) {
-    if (ReadArguments(L, name.calls[0], first, false, arguments, &failed)) return name.calls[0];
-    ThrowArguments(L, name, first, failed);
+    if (ReadArguments(L, name.calls[0], first, false, arguments)) return name.calls[0];
+    ThrowArguments(L, name, first, arguments.Get().size());
   }
   const int written = lua_gettop(L) - first + 1, most = LuaArguments::kMost;
   int given = written;
@@ -112,11 +115,11 @@ const LuaName::Call& Choose(lua_State* L, const LuaName& name, int first, LuaArg
     for (const LuaName::Call& call : name.calls) {
       const int wanted = int(call.parameters.size());
       if (wanted < fit.least || wanted > fit.most) continue;
-      if (ReadArguments(L, call, first, fit.isStrict, arguments, &failed)) return call;
+      if (ReadArguments(L, call, first, fit.isStrict, arguments)) return call;
       arguments.Clear();
     }
   }
-  ThrowArguments(L, name, first, failed);
+  ThrowArguments(L, name, first, 0);
 }
 
 LuaName& NameOf(lua_State* L) { return *static_cast<LuaName*>(lua_touserdata(L, lua_upvalueindex(1))); }
@@ -172,10 +175,7 @@ void WriteMember(lua_State* L, const LuaName* name, void* self, std::string_view
   }
   if (!name || !name->value || name->value->readOnly)
     throw MissingMemberException(std::string(key) + (name ? " cannot be written" : " is no member"));
-  if (!LuaState::Of(L).Read(L, 3, *name->type, value.GetNext()))
-    throw ArgumentException(std::string(key) + " takes a " + TypeText(*name->type) + ", not a " + GivenText(L, 3));
-  value.Take();
-  name->value->Set(static_cast<char*>(self) + name->offset, value.Get()[0]);
+  name->value->Set(static_cast<char*>(self) + name->offset, ReadFor(L, 3, *name->type, key));
 }
 
 // obj.key: the first upvalue has a function for each method and a LuaName for each value.
@@ -297,8 +297,7 @@ int IndexContainer(lua_State* L) {
   const size_t size = ops.size(value.self);
   if (ops.keyAt) {
     LuaArguments key;
-    if (state.Read(L, 2, ops.key(), key.GetNext(), true)) {
-      key.Take();
+    if (state.Read(L, 2, ops.key(), key, true)) {
       for (size_t i = 0; i < size; ++i) {
         if (!(Box(ops.key(), ops.keyAt(value.self, i)) == key.Get()[0])) continue;
         state.Push(L, ops.element(), ops.at(value.self, i));
@@ -321,11 +320,7 @@ int WriteItem(lua_State* L) {
   CheckAlive(list, "an item", false);
   void* place = GetItem(L, list);
   const Type& type = list.parent->type.GetContainer().element();
-  LuaArguments item;
-  if (!LuaState::Of(L).Read(L, 3, type, item.GetNext()))
-    throw ArgumentException("the list takes a " + TypeText(type) + ", not a " + GivenText(L, 3));
-  item.Take();
-  type.Assign(place, item.Get()[0]);
+  type.Assign(place, ReadFor(L, 3, type, "the list"));
   return 0;
 }
 
@@ -376,13 +371,7 @@ int Construct(lua_State* L) {
   for (const Member& member : type.GetOwnMembers()) {
     if (index > lua_gettop(L)) break;
     if (member.kind != MemberKind::Field || member.hidden) continue;
-    LuaArguments value;
-    if (!LuaState::Of(L).Read(L, index, member.GetType(), value.GetNext()))
-      throw ArgumentException(std::string(member.name) + " takes a " + TypeText(member.GetType()) + ", not a " +
-                              GivenText(L, index));
-    value.Take();
-    member.Set(record.GetData(), value.Get()[0]);
-    ++index;
+    member.Set(record.GetData(), ReadFor(L, index++, member.GetType(), member.name));
   }
   LuaState::Of(L).Push(L, record);
   return 1;

@@ -66,8 +66,11 @@ class LuaArguments {
   void Clear() {
     while (_count > 0) (*this)[--_count].~Box();
   }
-  Box* GetNext() { return &(*this)[_count]; }
-  void Take() { ++_count; }
+  template <class... A>
+  void Add(A&&... value) {
+    ::new (&(*this)[_count]) Box(std::forward<A>(value)...);
+    ++_count;
+  }
   std::span<Box> Get() { return {&(*this)[0], _count}; }
 
  private:
@@ -97,9 +100,9 @@ class LuaState {
   void PushClass(lua_State* L, const Type& type);
   static const Type* ReadClass(lua_State* L, int index);
 
-  // Makes a box of the type at `to`, which is raw memory, of the value at `index`. False when it is none of that type;
-  // nothing is made then. Strict: no text of a number, and none of a missing argument.
-  bool Read(lua_State* L, int index, const Type& type, Box* to, bool isStrict = false);
+  // Adds a box of the type with the value at `index`. False when it is none of that type; nothing is added then.
+  // Strict: no text of a number, and none of a missing argument.
+  bool Read(lua_State* L, int index, const Type& type, LuaArguments& to, bool isStrict = false);
   Box ReadAny(lua_State* L, int index);
 
   // Calls the function under so many arguments, and leaves that many results. Throws a LuaException, or a
@@ -151,8 +154,8 @@ class LuaState {
   void PushNames(lua_State* L, LuaClass& parent);
   LuaValue* NewValue(lua_State* L, LuaClass& parent, size_t size, size_t alignment);
   void PushCopy(lua_State* L, const Type& type, const void* value);
-  bool ReadList(lua_State* L, int index, const Type& type, Box* to);
-  bool ReadMap(lua_State* L, int index, const Type& type, Box* to);
+  bool ReadList(lua_State* L, int index, const Type& type, LuaArguments& to);
+  bool ReadMap(lua_State* L, int index, const Type& type, LuaArguments& to);
 
   LuaEnvironment& _owner;
   lua_State* _lua = nullptr;

@@ -133,7 +133,7 @@ void LuaState::Push(lua_State* L, const Type& type, const void* value) {
 
 // ---- From Lua
 
-static bool ReadNumber(lua_State* L, int index, const Type& type, Box* to, bool isStrict) {
+static bool ReadNumber(lua_State* L, int index, const Type& type, LuaArguments& to, bool isStrict) {
   if (lua_type(L, index) != LUA_TNUMBER) return false;
   alignas(8) std::byte place[8];
   bool fits = true;
@@ -147,7 +147,7 @@ static bool ReadNumber(lua_State* L, int index, const Type& type, Box* to, bool 
       fits = isWhole && (!isStrict || lua_isinteger(L, index)) && (sizeof(T) == 8 || lua_Integer(number) == given);
     }
   });
-  if (fits) ::new (to) Box(type, place);
+  if (fits) to.Add(type, place);
   return fits;
 }
 
@@ -165,7 +165,7 @@ static bool IsCombination(std::span<const EnumValue> values, int64_t number) {
   return number > 0 && (number & ~all) == 0 && least == 0 && bits == all && most > count;
 }
 
-static bool ReadEnum(lua_State* L, int index, const Type& type, Box* to, bool isStrict) {
+static bool ReadEnum(lua_State* L, int index, const Type& type, LuaArguments& to, bool isStrict) {
   int isWhole = 0;
   if (lua_type(L, index) != LUA_TNUMBER || (isStrict && !lua_isinteger(L, index))) return false;
   const lua_Integer number = lua_tointegerx(L, index, &isWhole);
@@ -173,19 +173,19 @@ static bool ReadEnum(lua_State* L, int index, const Type& type, Box* to, bool is
   const bool isKnown = std::ranges::any_of(values, [&](const EnumValue& value) { return value.value == number; });
   if (!isWhole || (!isKnown && !IsCombination(values, number))) return false;
   // The machine's byte order puts the low bytes first, whatever the enumeration's size.
-  ::new (to) Box(type, &number);
+  to.Add(type, &number);
   return true;
 }
 
 template <class Given, class Wanted>
-static bool Convert(const LuaValue& value, const Type& type, Box* to, Wanted (*convert)(Given)) {
+static bool Convert(const LuaValue& value, const Type& type, LuaArguments& to, Wanted (*convert)(Given)) {
   if (&type != &TypeOf<Wanted>() || &value.parent->type != &TypeOf<Given>()) return false;
-  ::new (to) Box(convert(*static_cast<const Given*>(value.self)));
+  to.Add(convert(*static_cast<const Given*>(value.self)));
   return true;
 }
 
 // A point of the plane stands for one in space, a colour in floats for one in bytes, and the other way round.
-static bool ReadSimilar(const LuaValue& value, const Type& type, Box* to) {
+static bool ReadSimilar(const LuaValue& value, const Type& type, LuaArguments& to) {
   return Convert(
              value, type, to,
              +[](Vector2 point) {
@@ -202,40 +202,44 @@ static bool ReadSimilar(const LuaValue& value, const Type& type, Box* to) {
              value, type, to, +[](Color32 color) { return Color::From32(color); });
 }
 
-bool LuaState::Read(lua_State* L, int index, const Type& type, Box* to, bool isStrict) {
+bool LuaState::Read(lua_State* L, int index, const Type& type, LuaArguments& to, bool isStrict) {
   const int given = lua_type(L, index);
+  if (const LuaValue* same = LuaValue::At(L, index); same && same->self && &same->parent->type == &type) {
+    to.Add(type, same->self);
+    return true;
+  }
   switch (type.GetKind()) {
     case Kind::Bool: {
       if (given != LUA_TBOOLEAN && (given != LUA_TNIL || isStrict)) return false;  // nil is false, as in conditions
       const bool value = lua_toboolean(L, index);
-      ::new (to) Box(type, &value);
+      to.Add(type, &value);
       return true;
     }
     case Kind::Enum:
       return ReadEnum(L, index, type, to, isStrict);
     case Kind::String: {
       if (given == LUA_TNIL && !isStrict) {  // no text is an empty one
-        ::new (to) Box(std::string());
+        to.Add(std::string());
         return true;
       }
       if (given != LUA_TSTRING && (isStrict || given != LUA_TNUMBER)) return false;
       size_t size = 0;
       if (given == LUA_TNUMBER) lua_pushvalue(L, index);  // a conversion changes the value in place
       const char* text = lua_tolstring(L, given == LUA_TNUMBER ? -1 : index, &size);
-      ::new (to) Box(std::string(text, size));
+      to.Add(std::string(text, size));
       if (given == LUA_TNUMBER) lua_pop(L, 1);
       return true;
     }
     case Kind::Optional:
       if (given <= LUA_TNIL) {
-        ::new (to) Box();
+        to.Add();
         return true;
       }
       return Read(L, index, type.GetContainer().element(), to, isStrict);
     case Kind::Ref:
     case Kind::WeakRef: {
       if (given <= LUA_TNIL) {
-        ::new (to) Box();
+        to.Add();
         return true;
       }
       Ref<Object> object;
@@ -246,11 +250,11 @@ bool LuaState::Read(lua_State* L, int index, const Type& type, Box* to, bool isS
       else if (given == LUA_TFUNCTION)
         object = ReadFunction(L, index);
       if (object.IsNull() || !Type::Cast(object.GetObject(), type.GetContainer().element())) return false;
-      ::new (to) Box(std::move(object));
+      to.Add(std::move(object));
       return true;
     }
     case Kind::Box:
-      ::new (to) Box(ReadAny(L, index));
+      to.Add(ReadAny(L, index));
       return true;
     case Kind::List:
       return ReadList(L, index, type, to);
@@ -263,19 +267,16 @@ bool LuaState::Read(lua_State* L, int index, const Type& type, Box* to, bool isS
   if (&type == &TypeOf<TypeRef>()) {
     const Type* named = ReadClass(L, index);
     if (!named && given > LUA_TNIL) return false;
-    ::new (to) Box(named ? TypeRef(*named) : TypeRef());
+    to.Add(named ? TypeRef(*named) : TypeRef());
     return true;
   }
   if (IsDelegate(type) && (given <= LUA_TNIL || given == LUA_TFUNCTION)) {
     Box function = given == LUA_TFUNCTION ? Box(Ref<BoxedFunction>(ReadFunction(L, index))) : Box();
-    ::new (to) Box(type.GetOwnMembers()[1].invoke(nullptr, {&function, 1}));
+    to.Add(type.GetOwnMembers()[1].invoke(nullptr, {&function, 1}));
     return true;
   }
   const LuaValue* value = LuaValue::At(L, index);
-  if (!value || !value->self) return false;
-  if (&value->parent->type != &type) return !isStrict && ReadSimilar(*value, type, to);
-  ::new (to) Box(type, value->self);
-  return true;
+  return value && value->self && !isStrict && ReadSimilar(*value, type, to);
 }
 
 // Lua finds a table's length by trial, and a few well-placed items can lead it to billions.
@@ -287,19 +288,15 @@ static bool HasItemsFor(lua_State* L, int table, size_t length) {
   return items >= length / 2;
 }
 
-bool LuaState::ReadList(lua_State* L, int index, const Type& type, Box* to) {
+bool LuaState::ReadList(lua_State* L, int index, const Type& type, LuaArguments& to) {
   if (IsBytes(type) && lua_type(L, index) == LUA_TSTRING) {
     size_t size = 0;
     const auto* text = reinterpret_cast<const uint8_t*>(lua_tolstring(L, index, &size));
-    ::new (to) Box(std::vector<uint8_t>(text, text + size));
+    to.Add(std::vector<uint8_t>(text, text + size));
     return true;
   }
   const ContainerOps& ops = type.GetContainer();
   const LuaValue* value = LuaValue::At(L, index);
-  if (value && value->self && &value->parent->type == &type) {
-    ::new (to) Box(type, value->self);
-    return true;
-  }
   // Another kind of list is read item by item, as a table is: points of the plane may stand where places are wanted.
   const bool isList = value && value->self && value->parent->type.GetKind() == Kind::List;
   if (!isList && lua_type(L, index) != LUA_TTABLE) return false;
@@ -317,22 +314,16 @@ bool LuaState::ReadList(lua_State* L, int index, const Type& type, Box* to) {
     else
       lua_rawgeti(L, table, lua_Integer(i + 1));
     LuaArguments item;
-    if (!Read(L, -1, ops.element(), item.GetNext())) return lua_pop(L, 1), false;
-    item.Take();
+    if (!Read(L, -1, ops.element(), item)) return lua_pop(L, 1), false;
     lua_pop(L, 1);
     ops.element().Assign(ops.at(list.GetData(), i), item.Get()[0]);
   }
-  ::new (to) Box(std::move(list));
+  to.Add(std::move(list));
   return true;
 }
 
-bool LuaState::ReadMap(lua_State* L, int index, const Type& type, Box* to) {
+bool LuaState::ReadMap(lua_State* L, int index, const Type& type, LuaArguments& to) {
   const ContainerOps& ops = type.GetContainer();
-  const LuaValue* value = LuaValue::At(L, index);
-  if (value && value->self && &value->parent->type == &type) {
-    ::new (to) Box(type, value->self);
-    return true;
-  }
   if (lua_type(L, index) != LUA_TTABLE) return false;
   Box map = Box::Of(type);
   const int table = lua_absindex(L, index);
@@ -341,12 +332,11 @@ bool LuaState::ReadMap(lua_State* L, int index, const Type& type, Box* to) {
     LuaArguments entry;
     for (int part : {-2, -1}) {
       const Type& wanted = part == -2 ? ops.key() : ops.element();
-      if (!Read(L, part, wanted, entry.GetNext())) return lua_pop(L, 2), false;
-      entry.Take();
+      if (!Read(L, part, wanted, entry)) return lua_pop(L, 2), false;
     }
     ops.element().Assign(ops.insert(map.GetData(), entry.Get()[0].GetData()), entry.Get()[1]);
   }
-  ::new (to) Box(std::move(map));
+  to.Add(std::move(map));
   return true;
 }
 

@@ -300,12 +300,10 @@ TEST_F(WebRequestTest, Pictures) {
 
 TEST_F(WebRequestTest, Sounds) {
   std::string url = "file://" + folder.Write("a.wav", test::WavBytes(4000));
-  for (bool streaming : {false, true}) {
-    auto sound = New<DownloadAudioClip>(streaming);
-    EXPECT_FALSE(sound->GetClip());
-    SleepUntilDone(New<WebRequest>(url, "GET", sound)->Send());
-    EXPECT_EQ(sound->GetClip()->GetLength(), 0.5f);
-  }
+  auto sound = New<DownloadAudioClip>();
+  EXPECT_FALSE(sound->GetClip());
+  SleepUntilDone(New<WebRequest>(url, "GET", sound)->Send());
+  EXPECT_EQ(sound->GetClip()->GetLength(), 0.5f);
 }
 
 TEST_F(WebRequestTest, WhatCannotBeDecodedIsNamed) {

@@ -216,9 +216,6 @@ TEST_F(PhysicsTest, ARayHitsAllInItsWay) {
   EXPECT_EQ(HitNames(ray), (Heard{"far", "near", "trigger"}));
   EXPECT_EQ(HitNames(ray, 6), (Heard{"near"}));
   EXPECT_EQ(HitNames(ray, 100, 1u << 2), (Heard{"hidden"}));
-  Physics::SetRaysHitTriggers(false);
-  EXPECT_EQ(HitNames(ray, 100), (Heard{"near"}));
-  Physics::SetRaysHitTriggers(true);
 
   EXPECT_EQ(Physics::Raycast(ray)->collider->GetName(), "near");
   EXPECT_FALSE(Physics::Raycast(ray, 4));

@@ -1,10 +1,11 @@
 #include "engine/scene/internal/FrameCalls.h"
 
+#include <cstring>
+
 #include "engine/core/LogSubject.h"
 #include "engine/core/TakeOut.h"
 #include "engine/device/Application.h"
 #include "engine/scene/SceneManager.h"
-#include "engine/scene/internal/Overrides.h"
 #include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Time.h"
 
@@ -19,6 +20,28 @@ const MainLoop::OwnStep loopSteps[] = {
 };
 
 CallList starts(0), physicsSteps(1), frames(2), lateFrames(3), guiPasses(4);
+
+// The function that a virtual call would reach, read from the object's table of virtual functions as the C++ ABI of all
+// our platforms lays it out. It tells whether a class overrides a callback, whatever its visibility there, without the
+// class having to say so.
+const void* VirtualTarget(const Behaviour& object, void (Behaviour::*method)()) {
+  struct {
+    uintptr_t place;
+    ptrdiff_t adjustment;
+  } parts;
+  static_assert(sizeof parts == sizeof method);
+  std::memcpy(&parts, &method, sizeof parts);
+#if defined(__aarch64__) || defined(__arm__)
+  uintptr_t offset = parts.place;
+#else
+  uintptr_t offset = parts.place - 1;
+#endif
+  const char* table;
+  std::memcpy(&table, static_cast<const void*>(&object), sizeof table);
+  const void* function;
+  std::memcpy(&function, table + offset, sizeof function);
+  return function;
+}
 
 // Behaviours that left while calls were running: one of them may be the one that is being called.
 int running = 0;

@@ -8,7 +8,7 @@
 
 namespace rt {
 
-Ref<BaseInputModule> BaseEventData::GetCurrentInputModule() const {
+Ref<PointerInputModule> BaseEventData::GetCurrentInputModule() const {
   Ref<EventSystem> system = GetEventSystem();
   return system ? system->GetCurrentInputModule() : nullptr;
 }
@@ -28,9 +28,6 @@ void PointerEventData::ContinueClicks(const PointerEventData& last) {
   _lastPress = last._lastPress;
   clickCount = last.clickCount;
   clickTime = last.clickTime;
-}
-Ref<Camera> PointerEventData::GetEnterEventCamera() const {
-  return pointerCurrentRaycast.module ? pointerCurrentRaycast.module->GetEventCamera() : nullptr;
 }
 Ref<Camera> PointerEventData::GetPressEventCamera() const {
   return pointerPressRaycast.module ? pointerPressRaycast.module->GetEventCamera() : nullptr;

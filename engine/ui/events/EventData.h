@@ -3,7 +3,7 @@
 
 namespace rt {
 
-class BaseInputModule;
+class PointerInputModule;
 class BaseRaycaster;
 class Camera;
 class EventSystem;
@@ -31,7 +31,7 @@ class BaseEventData : public Object {
  public:
   explicit BaseEventData(const Ref<EventSystem>& eventSystem) : _eventSystem(eventSystem) {}
   Ref<EventSystem> GetEventSystem() const { return _eventSystem.Lock(); }
-  Ref<BaseInputModule> GetCurrentInputModule() const;
+  Ref<PointerInputModule> GetCurrentInputModule() const;
   Ref<SceneObject> GetSelectedObject() const;
   void SetSelectedObject(const Ref<SceneObject>& object);
 
@@ -81,8 +81,7 @@ class PointerEventData : public BaseEventData {
 
   bool IsPointerMoving() const { return delta != Vector2(); }
   bool IsScrolling() const { return scrollDelta != Vector2(); }
-  // What the present hit and the press were seen through; none for overlays.
-  Ref<Camera> GetEnterEventCamera() const;
+  // What the press was seen through; none for overlays.
   Ref<Camera> GetPressEventCamera() const;
   std::string ToString() const override;
 

@@ -94,7 +94,7 @@ bool EventSystem::IsPointerOverObject(int pointerId) const {
   return _module && _module->IsPointerOverObject(pointerId);
 }
 
-void EventSystem::ChangeModule(const Ref<BaseInputModule>& module) {
+void EventSystem::ChangeModule(const Ref<PointerInputModule>& module) {
   if (module == _module) return;
   if (_module) _module->DeactivateModule();
   _module = module;
@@ -104,7 +104,7 @@ void EventSystem::ChangeModule(const Ref<BaseInputModule>& module) {
 void EventSystem::OnFrame() {
   // What it has begun would wait for ever while another one works.
   if (systems.front() != this) return ChangeModule(nullptr);
-  std::vector<Ref<BaseInputModule>> modules = GetEventHandlers<BaseInputModule>(GetSceneObject());
+  std::vector<Ref<PointerInputModule>> modules = GetEventHandlers<PointerInputModule>(GetSceneObject());
   for (auto& module : modules) module->UpdateModule();
   auto wanted =
       std::find_if(modules.begin(), modules.end(), [](auto& module) { return module->ShouldActivateModule(); });

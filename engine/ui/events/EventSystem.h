@@ -28,7 +28,7 @@ class EventSystem : public Behaviour {
   // The old one hears that it is deselected, then the new one that it is selected. Ignored inside those calls.
   void SetSelectedObject(const Ref<SceneObject>& object, Ref<BaseEventData> eventData = nullptr);
 
-  const Ref<BaseInputModule>& GetCurrentInputModule() const { return _module; }
+  const Ref<PointerInputModule>& GetCurrentInputModule() const { return _module; }
   // The app has the attention of its user.
   bool IsFocused() const;
 
@@ -44,11 +44,11 @@ class EventSystem : public Behaviour {
   void OnFrame() override;
 
  private:
-  void ChangeModule(const Ref<BaseInputModule>& module);
+  void ChangeModule(const Ref<PointerInputModule>& module);
 
   Ref<SceneObject> _selected;
   bool _isSelecting = false;
-  Ref<BaseInputModule> _module;
+  Ref<PointerInputModule> _module;
 };
 
 }  // namespace rt

@@ -3,7 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
-#include "engine/physics/PhysicsWorld2D.h"
+#include "engine/physics/Physics2D.h"
 #include "engine/render/Camera.h"
 #include "engine/render/DrawOrder.h"
 #include "engine/render/Renderer.h"
@@ -50,7 +50,7 @@ void Physics2DRaycaster::Raycast(const Ref<PointerEventData>& eventData, std::ve
   Ray ray = camera->ScreenPointToRay({point.x, point.y, 0});
   const uint32_t seen = GetSeenLayers(*camera);
   std::vector<std::pair<DrawOrder, RaycastResult>> found;  // from the front to the back, where all else is equal
-  for (Collider2D* collider : PhysicsWorld2D::Get().colliders) {
+  for (Collider2D* collider : Collider2D::GetActive()) {
     const Ref<SceneObject>& object = collider->GetSceneObject();
     if (!(seen >> object->GetLayer() & 1)) continue;
     float distance = (object->GetTransform()->GetPosition().z - ray.origin.z) / ray.direction.z;

@@ -11,12 +11,14 @@ namespace rt {
 // Clicks that follow each other faster are counted together.
 static constexpr float kMultipleClickTime = 0.3f;
 
+Ref<EventSystem> PointerInputModule::GetEventSystem() const { return GetComponent<EventSystem>(); }
+
 bool PointerInputModule::IsPointerOverObject(int pointerId) const {
   Ref<PointerEventData> data = GetLastPointerEventData(pointerId);
   return data && data->pointerEnter;
 }
 std::string PointerInputModule::ToString() const {
-  std::string text = BaseInputModule::ToString();
+  std::string text = Behaviour::ToString();
   for (auto& [id, data] : _pointers) text += fmt::format("\nPointer {}: {}", id, data->ToString());
   return text;
 }
@@ -35,10 +37,42 @@ Ref<PointerEventData> PointerInputModule::GetLastPointerEventData(int id) const 
   return found == _pointers.end() ? nullptr : found->second;
 }
 
+RaycastResult PointerInputModule::FindFirstRaycast(const std::vector<RaycastResult>& candidates) {
+  for (const RaycastResult& candidate : candidates) {
+    if (candidate.object) return candidate;
+  }
+  return {};
+}
+
+void PointerInputModule::HandlePointerExitAndEnter(const Ref<PointerEventData>& eventData,
+                                                   const Ref<SceneObject>& newTarget) {
+  const Ref<SceneObject> target = newTarget ? newTarget : nullptr;
+  if (target && eventData->pointerEnter == target) return;
+  auto isStillOver = [&](const Ref<SceneObject>& object) {
+    return object && target && target->GetTransform()->IsChildOf(object->GetTransform());
+  };
+  std::vector<Ref<SceneObject>> left, kept;
+  for (const Ref<SceneObject>& object : eventData->hovered) (isStillOver(object) ? kept : left).push_back(object);
+  eventData->pointerEnter = target;
+  eventData->hovered = kept;
+  for (const Ref<SceneObject>& object : left) SendEvent(object, &IPointerExitHandler::OnPointerExit, eventData);
+  std::vector<Ref<SceneObject>> entered;
+  for (Ref<Transform> up = target ? target->GetTransform() : nullptr; up; up = up->GetParent()) {
+    if (std::find(kept.begin(), kept.end(), up->GetSceneObject()) != kept.end()) break;
+    entered.push_back(up->GetSceneObject());
+  }
+  for (size_t i = 0; i < entered.size(); ++i) {
+    // Whoever was told may have led the pointer elsewhere, or ended the module's work.
+    if (!(eventData->pointerEnter == target)) return;
+    eventData->hovered.insert(eventData->hovered.begin() + i, entered[i]);
+    SendEvent(entered[i], &IPointerEnterHandler::OnPointerEnter, eventData);
+  }
+}
+
 void PointerInputModule::Raycast(const Ref<PointerEventData>& data) {
-  GetEventSystem()->RaycastAll(data, m_RaycastResultCache);
-  data->pointerCurrentRaycast = FindFirstRaycast(m_RaycastResultCache);
-  m_RaycastResultCache.clear();
+  std::vector<RaycastResult> hits;
+  GetEventSystem()->RaycastAll(data, hits);
+  data->pointerCurrentRaycast = FindFirstRaycast(hits);
 }
 
 PointerInputModule::PointerRecord PointerInputModule::GetTouchPointerEventData(const Touch& touch) {
@@ -192,7 +226,7 @@ void PointerInputModule::ReleaseAll() {
 void PointerInputModule::ClearSelection() {
   ReleaseAll();
   std::exchange(_pointers, {});
-  if (Ref<EventSystem> system = GetEventSystem()) system->SetSelectedObject(nullptr, GetBaseEventData());
+  if (Ref<EventSystem> system = GetEventSystem()) system->SetSelectedObject(nullptr, New<BaseEventData>(system));
 }
 
 void PointerInputModule::DeselectIfSelectionChanged(const Ref<SceneObject>& currentOver,
@@ -202,6 +236,6 @@ void PointerInputModule::DeselectIfSelectionChanged(const Ref<SceneObject>& curr
     system->SetSelectedObject(nullptr, data);
 }
 
-RT_CLASS(PointerInputModule, RT_BASES(BaseInputModule));
+RT_CLASS(PointerInputModule, RT_BASES(Behaviour));
 
 }  // namespace rt

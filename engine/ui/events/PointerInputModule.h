@@ -3,18 +3,31 @@
 #include <set>
 
 #include "engine/device/Input.h"
-#include "engine/ui/events/BaseInputModule.h"
+#include "engine/scene/Behaviour.h"
+#include "engine/ui/events/EventData.h"
 
 namespace rt {
 
-// Keeps the record of each pointer, and knows the steps that all modules with pointers share.
-class PointerInputModule : public BaseInputModule {
+// Decides what events the input becomes. It stands beside an event system, which calls it. This base of all modules
+// keeps the record of each pointer, and knows the steps that they share.
+class PointerInputModule : public Behaviour {
   RT_OBJECT(PointerInputModule)
  public:
   // Touches have their finger ids, from 0 up. Each mouse button is a pointer of its own.
   static constexpr int kMouseLeftId = 90, kMouseRightId = 91, kMouseMiddleId = 92;
 
-  bool IsPointerOverObject(int pointerId) const override;
+  // Each frame on all modules.
+  virtual void UpdateModule() {}
+  // The first module that wants to be is the active one.
+  virtual bool ShouldActivateModule() { return IsActiveAndEnabled(); }
+  virtual void ActivateModule() {}
+  virtual void DeactivateModule() {}
+  // Each frame on the active one.
+  virtual void Process() = 0;
+  virtual bool IsPointerOverObject(int pointerId) const;
+
+  // That on its own object.
+  Ref<EventSystem> GetEventSystem() const;
   std::string ToString() const override;
 
  protected:
@@ -26,6 +39,12 @@ class PointerInputModule : public BaseInputModule {
   struct MouseState {
     PointerRecord left, right, middle;
   };
+
+  static RaycastResult FindFirstRaycast(const std::vector<RaycastResult>& candidates);
+
+  // The pointer leaves what it was over, up to the first object that it is still over, and enters what is new. None: it
+  // leaves everything.
+  void HandlePointerExitAndEnter(const Ref<PointerEventData>& eventData, const Ref<SceneObject>& newTarget);
 
   // Returns the pointer's record. An unknown pointer is added when `create` is on; otherwise its record has no data.
   PointerRecord GetPointerData(int id, bool create);

@@ -7,6 +7,49 @@
 #include "engine/ui/events/SendEvent.h"
 
 namespace rt {
+namespace {
+
+// Named axes and buttons of navigation. Other axes are as the device feeds them.
+struct NamedKeys {
+  std::string_view name;
+  std::vector<KeyCode> positive, negative;
+};
+const NamedKeys* FindKeys(std::string_view name) {
+  static const NamedKeys all[] = {
+      {"Horizontal", {KeyCode::RightArrow, KeyCode::D}, {KeyCode::LeftArrow, KeyCode::A}},
+      {"Vertical", {KeyCode::UpArrow, KeyCode::W}, {KeyCode::DownArrow, KeyCode::S}},
+      {"Submit", {KeyCode::Return, KeyCode::Space}, {}},
+      {"Cancel", {KeyCode::Escape}, {}},
+  };
+  auto found = std::find_if(std::begin(all), std::end(all), [&](const NamedKeys& keys) { return keys.name == name; });
+  return found == std::end(all) ? nullptr : found;
+}
+
+float GetAxisRaw(std::string_view axis) {
+  float value = Input::GetAxis(axis);
+  if (const NamedKeys* keys = FindKeys(axis)) {
+    auto isHeld = [](KeyCode key) { return Input::GetKey(key); };
+    value += float(std::any_of(keys->positive.begin(), keys->positive.end(), isHeld)) -
+             float(std::any_of(keys->negative.begin(), keys->negative.end(), isHeld));
+  }
+  return std::clamp(value, -1.0f, 1.0f);
+}
+bool GetButtonDown(std::string_view button) {
+  const NamedKeys* keys = FindKeys(button);
+  auto isPressed = [](KeyCode key) { return Input::GetKeyDown(key); };
+  return keys && (std::any_of(keys->positive.begin(), keys->positive.end(), isPressed) ||
+                  std::any_of(keys->negative.begin(), keys->negative.end(), isPressed));
+}
+
+// The larger component decides; both below the dead zone are no direction.
+MoveDirection DetermineMoveDirection(float x, float y) {
+  constexpr float deadZone = 0.6f;
+  if (std::abs(x) < deadZone && std::abs(y) < deadZone) return MoveDirection::None;
+  if (std::abs(x) > std::abs(y)) return x > 0 ? MoveDirection::Right : MoveDirection::Left;
+  return y > 0 ? MoveDirection::Up : MoveDirection::Down;
+}
+
+}  // namespace
 
 void StandaloneInputModule::UpdateModule() {
   if (GetEventSystem()->IsFocused()) {
@@ -18,7 +61,7 @@ void StandaloneInputModule::UpdateModule() {
 }
 
 bool StandaloneInputModule::ShouldActivateModule() {
-  if (!BaseInputModule::ShouldActivateModule()) return false;
+  if (!PointerInputModule::ShouldActivateModule()) return false;
   return forceModuleActive || GetButtonDown(submitButton) || GetButtonDown(cancelButton) ||
          GetAxisRaw(horizontalAxis) != 0 || GetAxisRaw(verticalAxis) != 0 || _mousePosition != _lastMousePosition ||
          Input::GetMouseButtonDown(0) || Input::GetTouchCount() > 0;
@@ -27,7 +70,7 @@ void StandaloneInputModule::ActivateModule() {
   Ref<EventSystem> system = GetEventSystem();
   if (!system->IsFocused()) return;
   _mousePosition = _lastMousePosition = Input::GetMousePosition();
-  if (!system->GetSelectedObject()) system->SetSelectedObject(system->firstSelectedObject, GetBaseEventData());
+  if (!system->GetSelectedObject()) system->SetSelectedObject(system->firstSelectedObject, New<BaseEventData>(system));
 }
 void StandaloneInputModule::DeactivateModule() { ClearSelection(); }
 
@@ -84,7 +127,7 @@ void StandaloneInputModule::ProcessMouseButton(const PointerRecord& record) {
 bool StandaloneInputModule::SendUpdateEventToSelectedObject() {
   Ref<SceneObject> selected = GetEventSystem()->GetSelectedObject();
   if (!selected) return false;
-  Ref<BaseEventData> data = GetBaseEventData();
+  auto data = New<BaseEventData>(GetEventSystem());
   SendEvent(selected, &IUpdateSelectedHandler::OnUpdateSelected, data);
   return data->GetUsed();
 }
@@ -107,7 +150,9 @@ bool StandaloneInputModule::SendMoveEventToSelectedObject() {
   bool isSimilar = Dot(move, _lastMoveVector) > 0;
   double pause = isSimilar && _consecutiveMoves == 1 ? repeatDelay : 1 / double(inputActionsPerSecond);
   if (_consecutiveMoves > 0 && time <= _lastMoveTime + pause) return false;
-  Ref<AxisEventData> data = GetAxisEventData(move.x, move.y);
+  auto data = New<AxisEventData>(GetEventSystem());
+  data->moveVector = move;
+  data->moveDir = DetermineMoveDirection(move.x, move.y);
   if (data->moveDir == MoveDirection::None) {
     _consecutiveMoves = 0;
     return false;
@@ -122,7 +167,7 @@ bool StandaloneInputModule::SendMoveEventToSelectedObject() {
 bool StandaloneInputModule::SendSubmitEventToSelectedObject() {
   Ref<SceneObject> selected = GetEventSystem()->GetSelectedObject();
   if (!selected) return false;
-  Ref<BaseEventData> data = GetBaseEventData();
+  auto data = New<BaseEventData>(GetEventSystem());
   if (GetButtonDown(submitButton)) SendEvent(selected, &ISubmitHandler::OnSubmit, data);
   if (GetButtonDown(cancelButton)) SendEvent(selected, &ICancelHandler::OnCancel, data);
   return data->GetUsed();

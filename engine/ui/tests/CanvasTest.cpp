@@ -341,9 +341,6 @@ TEST_F(CanvasTest, PixelPerfectElementsBeginAtWholePixels) {
   EXPECT_EQ(canvas->PixelAdjustPoint({1.6f, 2.2f}), (Vector2{1.6f, 2.2f}));
   canvas->SetPixelPerfect(true);
   EXPECT_EQ(canvas->PixelAdjustPoint({1.6f, 2.2f}), (Vector2{2, 2}));
-  Rect adjusted = canvas->GetPixelAdjustedRect(*image->GetRectTransform());
-  EXPECT_NEAR(adjusted.x, -0.4f, 1e-5f);
-  EXPECT_NEAR(adjusted.width, 20, 1e-5f);
   image->GetRectTransform()->SetAnchoredPosition({10.6f, 10.6f});
   EXPECT_EQ(PixelOf(DrawFrame(), 10, 15), kBlack);
   EXPECT_EQ(PixelOf(DrawFrame(), 30, 15), (Color32{255, 255, 255, 255}));

@@ -280,7 +280,7 @@ TEST_F(LayoutTest, OnlyWhatChangedIsArranged) {
   items[1]->GetTransform()->SetAsFirstSibling();
   loop.Step();
   EXPECT_EQ(counter->calls, 6);
-  Layout::MarkForRebuild(stack->GetTransform()->AsRect());
+  Layout::MarkForRebuild(*stack);
   loop.Step();
   EXPECT_EQ(counter->calls, 8);
 

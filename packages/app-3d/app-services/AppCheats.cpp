@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "app-3d/app-services/SystemStat.h"
-#include "engine/core/Describe.h"
 #include "engine/device/Preferences.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/core3d/helpers/DebugConsoleHelper.h"
@@ -16,8 +15,6 @@
 #include "sub-apps/server-data/SubAppResServerDataService.h"
 
 namespace App::Main {
-
-RT_CLASS(VolumeSettingsWrapper, RT_PROPERTY(Value));
 
 using namespace Kestrum::Zaziv::Core3D;
 using Kestrum::Zaziv::DidavUrezi;
@@ -32,6 +29,33 @@ void SwitchRemoteInspector(bool on) {
   RemoteInspectorHelper::SetAutoEnabled(on);
   if (on && !RemoteInspectorHelper::IsStarted()) RemoteInspectorHelper::Start();
   Cheat::Hide();
+}
+
+void AddLogLevelCheat() {
+  using ZQV::LogLevel;
+  const std::vector<std::string> names = {"None", "Info", "Warning", "Error", "Exception"};
+  std::string present(rt::EnumName(LogLevel(AppCfg3D::Default->LogLevel)));
+  if (std::ranges::find(names, present) == names.end()) present = "None";
+  auto choose = [](const std::string& name) {
+    if (auto level = rt::ParseEnum<LogLevel>(name)) AppCfg3D::Default->LogLevel = int(*level);
+  };
+  if (auto group = Cheat::GetGroupNIMBO())
+    group->AddCheat(Cheat::Entry::ListOptionsField("全局LogLevel", present, names, choose));
+}
+
+void AddSwitchPrefLevelCheat() {
+  using ZQV::Sys;
+  const int32_t stored = rt::Preferences::GetInt(kPerfLevel, -1);
+  const std::string present = stored == -1 ? kDefaultLevel : std::string(rt::EnumName(Sys::PerfLevel(stored)));
+  auto choose = [](const std::string& name) {
+    if (name == kDefaultLevel)
+      rt::Preferences::SetInt(kPerfLevel, -1);
+    else if (auto level = rt::ParseEnum<Sys::PerfLevel>(name); level && *level != Sys::PerfLevel::None)
+      rt::Preferences::SetInt(kPerfLevel, int32_t(*level));
+  };
+  if (auto group = Cheat::GetGroupNIMBO())
+    group->AddCheat(Cheat::Entry::ListOptionsField("切换性能指标（重启生效）", present,
+                                                   {kDefaultLevel, "Poor", "Average", "Good"}, choose));
 }
 
 }  // namespace
@@ -55,33 +79,6 @@ void AppCheats::AddCheats() {
   AddSwitchPrefLevelCheat();
 }
 
-void AppCheats::AddLogLevelCheat() {
-  using ZQV::LogLevel;
-  const std::vector<std::string> names = {"None", "Info", "Warning", "Error", "Exception"};
-  std::string present(rt::EnumName(LogLevel(AppCfg3D::Default->LogLevel)));
-  if (std::ranges::find(names, present) == names.end()) present = "None";
-  auto choose = [](const std::string& name) {
-    if (auto level = rt::ParseEnum<LogLevel>(name)) AppCfg3D::Default->LogLevel = int(*level);
-  };
-  if (auto group = Cheat::GetGroupNIMBO())
-    group->AddCheat(Cheat::Entry::ListOptionsField("全局LogLevel", present, names, choose));
-}
-
-void AppCheats::AddSwitchPrefLevelCheat() {
-  using ZQV::Sys;
-  const int32_t stored = rt::Preferences::GetInt(kPerfLevel, -1);
-  const std::string present = stored == -1 ? kDefaultLevel : std::string(rt::EnumName(Sys::PerfLevel(stored)));
-  auto choose = [](const std::string& name) {
-    if (name == kDefaultLevel)
-      rt::Preferences::SetInt(kPerfLevel, -1);
-    else if (auto level = rt::ParseEnum<Sys::PerfLevel>(name); level && *level != Sys::PerfLevel::None)
-      rt::Preferences::SetInt(kPerfLevel, int32_t(*level));
-  };
-  if (auto group = Cheat::GetGroupNIMBO())
-    group->AddCheat(Cheat::Entry::ListOptionsField("切换性能指标（重启生效）", present,
-                                                   {kDefaultLevel, "Poor", "Average", "Good"}, choose));
-}
-
 void AppCheats::ApplyChosenPerfLevel() {
   const auto level = ZQV::Sys::PerfLevel(rt::Preferences::GetInt(kPerfLevel, -1));
   if (level != ZQV::Sys::PerfLevel::None) ZQV::Sys::GetPerf()->SetPerfLevel(level);
@@ -90,19 +87,20 @@ void AppCheats::ApplyChosenPerfLevel() {
 void AppCheats::ShowVolumeSettings() {
   DebugOptions options;
   for (const char* key : {"Master", "Bgm", "Sound", "Voice"})
-    options.push_back(DebugOption::Of(key, "number", rt::New<VolumeSettingsWrapper>(key), "Value"));
+    options.push_back(DebugOption::OfValue(
+        key, "number", [key] { return GetVolume(key); }, [key](float value) { SetVolume(key, value); }));
   DebugConsoleHelper::ShowSubOptions(options, true);
 }
 
-float VolumeSettingsWrapper::GetValue() const {
-  return mKey == "Bgm" ? DidavUrezi::BgmVolume : DidavUrezi::SoundVolume;
+float AppCheats::GetVolume(const std::string& key) {
+  return key == "Bgm" ? DidavUrezi::BgmVolume : DidavUrezi::SoundVolume;
 }
 
-void VolumeSettingsWrapper::SetValue(float value) {
+void AppCheats::SetVolume(const std::string& key, float value) {
   const float volume = std::min(std::abs(value), 1.0f);
-  const bool isMaster = mKey == "Master";
-  if (isMaster || mKey == "Bgm") DidavUrezi::BgmVolume = volume;
-  if (isMaster || mKey == "Sound" || mKey == "Voice") DidavUrezi::SoundVolume = volume;
+  const bool isMaster = key == "Master";
+  if (isMaster || key == "Bgm") DidavUrezi::BgmVolume = volume;
+  if (isMaster || key == "Sound" || key == "Voice") DidavUrezi::SoundVolume = volume;
 }
 
 }  // namespace App::Main

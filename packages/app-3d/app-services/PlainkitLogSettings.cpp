@@ -29,28 +29,6 @@ struct StoredLogSettings {
   rt::Ref<Levels> logLevels = rt::New<Levels>();
 };
 
-// These two are what the debug console works on.
-class GlobalEnableWrapper : public rt::Object {
-  RT_OBJECT(GlobalEnableWrapper)
-  bool GetEnabled() const { return Settings::GetGlobalEnabled(); }
-  void SetEnabled(bool value) { Settings::SetGlobalEnabled(value); }
-  void ClearAllSettings() { Settings::ClearAllSettings(); }
-};
-
-class LoggerWrapper : public rt::Object {
-  RT_OBJECT(LoggerWrapper)
-  explicit LoggerWrapper(rt::Ref<Plainkit::Logger> logger) : _logger(std::move(logger)) {}
-  Plainkit::LogLevel GetLogLevel() const { return _logger->GetLogLevel(); }
-  void SetLogLevel(Plainkit::LogLevel value) {
-    if (value == GetLogLevel()) return;
-    _logger->SetLogLevel(value);
-    Settings::SetLogLevel(_logger->GetName(), value);
-  }
-
- private:
-  const rt::Ref<Plainkit::Logger> _logger;
-};
-
 namespace {
 
 struct Data {
@@ -130,19 +108,22 @@ void Settings::ClearAllSettings() {
 }
 
 void Settings::ShowSettings() {
-  const auto all = rt::New<GlobalEnableWrapper>();
-  std::vector options = {DebugOption::Of("全局开关", "bool", all, "Enabled"),
-                         DebugOption::Of("清空配置", "action", all, "ClearAllSettings")};
+  std::vector options = {DebugOption::OfValue("全局开关", "bool", &GetGlobalEnabled, &SetGlobalEnabled),
+                         DebugOption::Of("清空配置", "action", rt::New<Settings>(), "ClearAllSettings")};
   for (const auto& logger : LoggerMan::GetLoggers()) {
     const std::string& name = logger->GetName();
-    options.push_back(
-        DebugOption::Of(name.empty() ? "NoName" : name, "enum", rt::New<LoggerWrapper>(logger), "LogLevel"));
+    auto change = [logger](LogLevel value) {
+      if (value == logger->GetLogLevel()) return;
+      logger->SetLogLevel(value);
+      SetLogLevel(logger->GetName(), value);
+    };
+    options.push_back(DebugOption::OfValue(
+        name.empty() ? "NoName" : name, "enum", [logger] { return logger->GetLogLevel(); }, change));
   }
   ::Kestrum::Zaziv::Core3D::DebugConsoleHelper::ShowSubOptions(options, true);
 }
 
 RT_CLASS(StoredLogSettings, RT_FIELD(globalEnabled), RT_FIELD(logLevels));
-RT_CLASS(GlobalEnableWrapper, RT_PROPERTY(Enabled), RT_METHOD(ClearAllSettings));
-RT_CLASS(LoggerWrapper, RT_PROPERTY(LogLevel));
+RT_CLASS(PlainkitLogSettings, RT_METHOD(ClearAllSettings));
 
 }  // namespace App::Main

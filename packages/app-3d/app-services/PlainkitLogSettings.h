@@ -4,8 +4,8 @@
 namespace App::Main {
 
 // Keeps the switch and the levels of the named loggers from run to run, and offers them on the debug panel.
-class PlainkitLogSettings {
- public:
+class PlainkitLogSettings : public rt::Object {
+  RT_OBJECT(PlainkitLogSettings)
   static constexpr const char* PLAYER_PREF_KEY = "PlainkitLogSettings";
   // Applies what is stored, also to loggers that are made later.
   static void Initialize();

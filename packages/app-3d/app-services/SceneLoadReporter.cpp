@@ -1,6 +1,5 @@
 #include "app-3d/app-services/SceneLoadReporter.h"
 
-#include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Text.h"
 #include "engine/files/Path.h"

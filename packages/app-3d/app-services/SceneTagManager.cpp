@@ -1,7 +1,6 @@
 #include "app-3d/app-services/SceneTagManager.h"
 
 #include "app-3d/app-services/internal/StageAction.h"
-#include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Text.h"
@@ -25,9 +24,8 @@ constexpr float kSettleTime = 3;
 
 void SceneTagManager::Initialize() {
   if (std::exchange(_initialized, true)) return;
-  SubAppSystem::AddGlobalStageHandler(
-      rt::New<StageAction>(SubAppStageValue::BeforeStart,
-                           [](const rt::Ref<SubApp>& subApp) { SetSubAppChangeMode(subApp->GetAppId()); }));
+  SubAppSystem::AddGlobalStageHandler(rt::New<StageAction>(
+      SubAppStageValue::BeforeStart, [](const rt::Ref<SubApp>& subApp) { SetSubAppChangeMode(subApp->GetAppId()); }));
   SubAppSystem::AddGlobalStageHandler(
       rt::New<StageAction>(SubAppStageValue::Started, [](const rt::Ref<SubApp>&) { CleanSubAppChangeMode(); }));
   rt::SceneManager::ActiveSceneChanged.Add(&OnSceneChanged);

@@ -4,7 +4,6 @@
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
-#include "engine/device/Application.h"
 #include "engine/device/Device.h"
 #include "engine/device/Screen.h"
 #include "engine/scene/KeepForApp.h"

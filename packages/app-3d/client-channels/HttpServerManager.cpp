@@ -5,7 +5,6 @@
 #include "engine/tasks/Delay.h"
 #include "foundation/core3d/CoreToken.h"
 #include "foundation/core3d/extensions/CancellationTokenSourceExtensions.h"
-#include "foundation/ksjson/KSJsonObject.h"
 #include "services/zqv/sys/Sys.h"
 
 namespace App::Main {
@@ -93,7 +92,7 @@ rt::Task<> HttpServerManager::RunLoop(rt::CancelToken token) {
 }
 
 rt::Task<Request::JsonResponse> HttpServerManager::SendRequest(rt::Ref<IHttpServerRequest> request,
-                                                              rt::CancelToken token) {
+                                                               rt::CancelToken token) {
   std::string url = request->GetHost().empty() ? Host : request->GetHost();
   url += (url.ends_with('/') ? "" : "/") + request->GetPath();
   if (request->GetGet())

@@ -5,11 +5,8 @@
 #include "app-3d/hotfix-core/mvc/ViewMediator.h"
 #include "app-3d/hotfix-core/table/Finder.h"
 #include "app-3d/hotfix-core/table/LanguageSheets.h"
-#include "engine/core/Log.h"
-#include "engine/core/StateReset.h"
 #include "engine/device/Device.h"
 #include "engine/fonts/TextSettings.h"
-#include "engine/render/SortingLayers.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/content/Copy.h"
 #include "engine/video/MediaPlayer.h"
@@ -36,28 +33,7 @@ constexpr const char* kComplexData = "_com/complexdata.asset";
 constexpr const char* kFont = "$_com/font/notosans-regular-sdf.asset";
 constexpr const char* kUIRoot = "_com/prefab/ui_root.prefab";
 
-struct State {
-  bool isInited = false;
-  HotfixStatus status = HotfixStatus::Created;
-  std::string appId;
-  rt::WeakRef<UIManager> ui;  // so that nothing of a game outlives it here
-  rt::OrderedMap<std::string, rt::Ref<UIManager>> uiMap;
-  rt::Ref<rt::CancelSource> masterTokenSrc;
-  rt::CancelToken token;
-  rt::Ref<CoreFacade> facade;
-  rt::Ref<Res::IResourceManager> res;
-  rt::Ref<Kestrum::Nimbo::ScriptEngine::HotfixDomain> domain;
-  rt::Ref<ZQV::Cast::ICaster> caster;
-  rt::Ref<ZQV::Save::IRegion> dataSave;
-  rt::Ref<App::Main::ComplexData> complexData;
-  rt::Ref<ZQV::Cheat::ICheatGroup> cheatGroup;
-  rt::Ref<ZQV::ILogger> logger;
-  rt::Ref<TempDataWrapper> tempData;
-  rt::Ref<Ferrowick::ManagedDestroyablePool> managedDestroyablePool;
-};
-State core;
-
-void Report(const char* milestone) { DidavUrezi::SendGameState3D(milestone + core.appId); }
+void Report(const char* milestone) { DidavUrezi::SendGameState3D(milestone + AppCore::GetAppId()); }
 
 template <class T>
 std::string FindText(const std::string& id, bool flipAR, std::string language, const std::string& sheetName) {
@@ -85,26 +61,10 @@ bool Open(const rt::Ref<rt::MediaPlayer>& player, const std::string& path, bool 
 
 }  // namespace
 
-HotfixStatus AppCore::GetStatus() { return core.status; }
-void AppCore::SetStatus(HotfixStatus status) { core.status = status; }
-const std::string& AppCore::GetAppId() { return core.appId; }
-void AppCore::SetAppId(std::string appId) { core.appId = std::move(appId); }
-const rt::Ref<CoreFacade>& AppCore::GetFacade() { return core.facade; }
-const rt::Ref<Res::IResourceManager>& AppCore::GetRes() { return core.res; }
-const rt::Ref<Kestrum::Nimbo::ScriptEngine::HotfixDomain>& AppCore::GetDomain() { return core.domain; }
-const rt::Ref<ZQV::Cast::ICaster>& AppCore::GetCaster() { return core.caster; }
-const rt::Ref<ZQV::Save::IRegion>& AppCore::GetDataSave() { return core.dataSave; }
-const rt::Ref<App::Main::ComplexData>& AppCore::GetComplexData() { return core.complexData; }
-const rt::Ref<ZQV::Cheat::ICheatGroup>& AppCore::GetCheatGroup() { return core.cheatGroup; }
-const rt::Ref<ZQV::ILogger>& AppCore::GetLogger() { return core.logger; }
-const rt::Ref<TempDataWrapper>& AppCore::GetTempData() { return core.tempData; }
-const rt::Ref<Ferrowick::ManagedDestroyablePool>& AppCore::GetManagedDestroyablePool() {
-  return core.managedDestroyablePool;
-}
+AppCore::State AppCore::core;
+
 bool AppCore::GetStandaloneMode() { return Kestrum::Zaziv::Core3D::AppCfg3D::Default->IsStandalone(); }
 
-const rt::CancelToken& AppCore::GetToken() { return core.token; }
-bool AppCore::GetIsCanceled() { return core.masterTokenSrc.IsNull() || core.masterTokenSrc->IsCancelled(); }
 rt::Ref<rt::CancelSource> AppCore::CreateTokenSource(const rt::CancelToken& token) {
   if (core.masterTokenSrc.IsNull()) {
     auto over = rt::New<rt::CancelSource>();
@@ -113,16 +73,6 @@ rt::Ref<rt::CancelSource> AppCore::CreateTokenSource(const rt::CancelToken& toke
   }
   return token.CanBeCancelled() ? CoreToken::Create({core.token, token}) : CoreToken::Create({core.token});
 }
-
-int AppCore::GetBottomSortingLayerID() { return rt::SortingLayers::GetId("Bottom Layer"); }
-int AppCore::GetFullSortingLayerID() { return rt::SortingLayers::GetId("Full Layer"); }
-int AppCore::GetWindowSortingLayerID() { return rt::SortingLayers::GetId("Window Layer"); }
-int AppCore::GetPopupSortingLayerID() { return rt::SortingLayers::GetId("Popup Layer"); }
-int AppCore::GetGuideSortingLayerID() { return rt::SortingLayers::GetId("Guide Layer"); }
-int AppCore::GetToastSortingLayerID() { return rt::SortingLayers::GetId("Toast Layer"); }
-int AppCore::GetSystemSortingLayerID() { return rt::SortingLayers::GetId("System Layer"); }
-int AppCore::GetLoadingSortingLayerID() { return rt::SortingLayers::GetId("Loading Layer"); }
-int AppCore::GetTopSortingLayerID() { return rt::SortingLayers::GetId("Top Layer"); }
 
 void AppCore::InitCore(const std::string& appId, rt::Ref<ICoreFacade> facade, const InitOptions& initOptions) {
   if (core.isInited) return Log::Error("InitCore已经初始化完成，请勿重复调用");
@@ -280,7 +230,7 @@ rt::Task<bool> AppCore::OpenMediaAsync(rt::Ref<rt::MediaPlayer> player, std::str
   co_return Open(player, file, autoPlay);
 }
 
-static const rt::StateReset reset(rt::Until::ProcessEnds, [] {
+const rt::StateReset AppCore::reset(rt::Until::ProcessEnds, [] {
   core.dataSave = nullptr;  // dropped without being written
   rt::Guarded(&AppCore::ClearUp);
   core = {};

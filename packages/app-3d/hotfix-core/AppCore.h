@@ -3,6 +3,8 @@
 #include "app-3d/hotfix-core/mvc/CoreFacade.h"
 #include "app-3d/hotfix-core/ui/UIManager.h"
 #include "app-3d/hotfix-core/utils/TempDataWrapper.h"
+#include "engine/core/StateReset.h"
+#include "engine/render/SortingLayers.h"
 #include "services/zqv/cast/Cast.h"
 #include "services/zqv/cheat/Cheat.h"
 #include "services/zqv/log/Log.h"
@@ -39,37 +41,39 @@ class AppCore {
   static inline rt::Action<const std::string&> OnUIMangerRegistered;
   static inline rt::Action<const std::string&> OnUIMangerUnregistered;
 
-  static HotfixStatus GetStatus();
-  static const std::string& GetAppId();
+  static HotfixStatus GetStatus() { return core.status; }
+  static const std::string& GetAppId() { return core.appId; }
   static const std::string& GetSubAppID() { return GetAppId(); }
-  static const rt::Ref<CoreFacade>& GetFacade();
-  static const ResManager& GetRes();
-  static const rt::Ref<Kestrum::Nimbo::ScriptEngine::HotfixDomain>& GetDomain();
-  static const rt::Ref<ZQV::Cast::ICaster>& GetCaster();
-  static const rt::Ref<ZQV::Save::IRegion>& GetDataSave();
-  static const rt::Ref<App::Main::ComplexData>& GetComplexData();
-  static const rt::Ref<ZQV::Cheat::ICheatGroup>& GetCheatGroup();
-  static const rt::Ref<ZQV::ILogger>& GetLogger();
-  static const rt::Ref<TempDataWrapper>& GetTempData();
-  static const rt::Ref<Ferrowick::ManagedDestroyablePool>& GetManagedDestroyablePool();
+  static const rt::Ref<CoreFacade>& GetFacade() { return core.facade; }
+  static const ResManager& GetRes() { return core.res; }
+  static const rt::Ref<Kestrum::Nimbo::ScriptEngine::HotfixDomain>& GetDomain() { return core.domain; }
+  static const rt::Ref<ZQV::Cast::ICaster>& GetCaster() { return core.caster; }
+  static const rt::Ref<ZQV::Save::IRegion>& GetDataSave() { return core.dataSave; }
+  static const rt::Ref<App::Main::ComplexData>& GetComplexData() { return core.complexData; }
+  static const rt::Ref<ZQV::Cheat::ICheatGroup>& GetCheatGroup() { return core.cheatGroup; }
+  static const rt::Ref<ZQV::ILogger>& GetLogger() { return core.logger; }
+  static const rt::Ref<TempDataWrapper>& GetTempData() { return core.tempData; }
+  static const rt::Ref<Ferrowick::ManagedDestroyablePool>& GetManagedDestroyablePool() {
+    return core.managedDestroyablePool;
+  }
   static bool GetStandaloneMode();
 
   // Returns a token that is cancelled when the game ends.
-  static const rt::CancelToken& GetToken();
+  static const rt::CancelToken& GetToken() { return core.token; }
   static const rt::CancelToken& GetMasterToken() { return GetToken(); }
-  static bool GetIsCanceled();
+  static bool GetIsCanceled() { return core.masterTokenSrc.IsNull() || core.masterTokenSrc->IsCancelled(); }
   // Makes a source that is cancelled with the game and with `token`. It is cancelled already when no game runs.
   static rt::Ref<rt::CancelSource> CreateTokenSource(const rt::CancelToken& token = {});
 
-  static int GetBottomSortingLayerID();
-  static int GetFullSortingLayerID();
-  static int GetWindowSortingLayerID();
-  static int GetPopupSortingLayerID();
-  static int GetGuideSortingLayerID();
-  static int GetToastSortingLayerID();
-  static int GetSystemSortingLayerID();
-  static int GetLoadingSortingLayerID();
-  static int GetTopSortingLayerID();
+  static int GetBottomSortingLayerID() { return rt::SortingLayers::GetId("Bottom Layer"); }
+  static int GetFullSortingLayerID() { return rt::SortingLayers::GetId("Full Layer"); }
+  static int GetWindowSortingLayerID() { return rt::SortingLayers::GetId("Window Layer"); }
+  static int GetPopupSortingLayerID() { return rt::SortingLayers::GetId("Popup Layer"); }
+  static int GetGuideSortingLayerID() { return rt::SortingLayers::GetId("Guide Layer"); }
+  static int GetToastSortingLayerID() { return rt::SortingLayers::GetId("Toast Layer"); }
+  static int GetSystemSortingLayerID() { return rt::SortingLayers::GetId("System Layer"); }
+  static int GetLoadingSortingLayerID() { return rt::SortingLayers::GetId("Loading Layer"); }
+  static int GetTopSortingLayerID() { return rt::SortingLayers::GetId("Top Layer"); }
 
   // The windows of the scene that came last. The log complains when that isn't the active one.
   static rt::Ref<UIManager> GetUI();
@@ -99,10 +103,32 @@ class AppCore {
   static void InitCore(const std::string& appId, rt::Ref<ICoreFacade> facade, const InitOptions& initOptions = {});
   static void PrepareClearUp();
   static void ClearUp();
-  static void SetStatus(HotfixStatus status);
-  static void SetAppId(std::string appId);
+  static void SetStatus(HotfixStatus status) { core.status = status; }
+  static void SetAppId(std::string appId) { core.appId = std::move(appId); }
 
  private:
+  struct State {
+    bool isInited = false;
+    HotfixStatus status = HotfixStatus::Created;
+    std::string appId;
+    rt::WeakRef<UIManager> ui;  // so that nothing of a game outlives it here
+    rt::OrderedMap<std::string, rt::Ref<UIManager>> uiMap;
+    rt::Ref<rt::CancelSource> masterTokenSrc;
+    rt::CancelToken token;
+    rt::Ref<CoreFacade> facade;
+    ResManager res;
+    rt::Ref<Kestrum::Nimbo::ScriptEngine::HotfixDomain> domain;
+    rt::Ref<ZQV::Cast::ICaster> caster;
+    rt::Ref<ZQV::Save::IRegion> dataSave;
+    rt::Ref<App::Main::ComplexData> complexData;
+    rt::Ref<ZQV::Cheat::ICheatGroup> cheatGroup;
+    rt::Ref<ZQV::ILogger> logger;
+    rt::Ref<TempDataWrapper> tempData;
+    rt::Ref<Ferrowick::ManagedDestroyablePool> managedDestroyablePool;
+  };
+  static State core;
+  static const rt::StateReset reset;
+
   static void LoadComplexData();
   static void LoadTextFont();
 };

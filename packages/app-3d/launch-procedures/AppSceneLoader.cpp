@@ -11,10 +11,31 @@
 namespace App::Main {
 
 RT_CLASS(AppSceneLoader, RT_BASES(ZQV::Scene::ISceneLoader));
-RT_CLASS(BundleSceneActivator, RT_BASES(ZQV::Scene::ISceneActivator));
 
 using Kestrum::Nimbo::SubAppSys::SubAppSystem;
 using ZQV::Res;
+
+namespace {
+
+class BundleSceneActivator : public rt::Object, public ZQV::Scene::ISceneActivator {
+  RT_LOCAL_OBJECT(BundleSceneActivator, ZQV::Scene::ISceneActivator)
+  explicit BundleSceneActivator(rt::Ref<ZQV::ISceneRes> sceneRes) : SceneRes(std::move(sceneRes)) {}
+  rt::Ref<ZQV::ISceneRes> GetSceneRes() const override { return SceneRes; }
+  bool IsAsyncOperation() const override { return true; }
+  void Activate() override {}
+  rt::Task<> ActivateAsync() override {
+    auto res = rt::Cast<Res::IRes>(SceneRes);
+    const std::string name = res ? res->GetAssetName() : "";
+    rt::Log("=========== [Bundle] 异步激活场景开始：" + name + " ==============");
+    co_await SceneRes->ActivateAsync();
+    rt::Log("=========== [Bundle] 异步激活场景结束：" + name + " ==============");
+  }
+
+ private:
+  const rt::Ref<ZQV::ISceneRes> SceneRes;
+};
+
+}  // namespace
 
 rt::Task<rt::Ref<ZQV::Scene::ISceneActivator>> AppSceneLoader::Load(std::string appId, std::string sceneName,
                                                                     rt::LoadSceneMode loadSceneMode) {
@@ -29,14 +50,6 @@ rt::Task<rt::Ref<ZQV::Scene::ISceneActivator>> AppSceneLoader::Load(std::string 
   if (res && res->GetException() && logger)
     logger->Error(rt::Format("加载失败： {0} ==> {1}", sceneName, rt::ToText(res->GetException())));
   co_return nullptr;
-}
-
-rt::Task<> BundleSceneActivator::ActivateAsync() {
-  auto res = rt::Cast<Res::IRes>(SceneRes);
-  const std::string name = res ? res->GetAssetName() : "";
-  rt::Log("=========== [Bundle] 异步激活场景开始：" + name + " ==============");
-  co_await SceneRes->ActivateAsync();
-  rt::Log("=========== [Bundle] 异步激活场景结束：" + name + " ==============");
 }
 
 }  // namespace App::Main

@@ -12,16 +12,4 @@ class AppSceneLoader : public rt::Object, public ZQV::Scene::ISceneLoader {
                                                       rt::LoadSceneMode loadSceneMode) override;
 };
 
-class BundleSceneActivator : public rt::Object, public ZQV::Scene::ISceneActivator {
-  RT_OBJECT(BundleSceneActivator)
-  explicit BundleSceneActivator(rt::Ref<ZQV::ISceneRes> sceneRes) : SceneRes(std::move(sceneRes)) {}
-  rt::Ref<ZQV::ISceneRes> GetSceneRes() const override { return SceneRes; }
-  bool IsAsyncOperation() const override { return true; }
-  void Activate() override {}
-  rt::Task<> ActivateAsync() override;
-
- private:
-  const rt::Ref<ZQV::ISceneRes> SceneRes;
-};
-
 }  // namespace App::Main

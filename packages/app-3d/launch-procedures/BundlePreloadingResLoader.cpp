@@ -3,7 +3,6 @@
 #include "engine/assets/AssetBundle.h"
 #include "engine/assets/Assets.h"
 #include "engine/core/Describe.h"
-#include "engine/core/Log.h"
 #include "engine/scene/loading/UnusedAssets.h"
 #include "engine/tasks/GuardedAsync.h"
 #include "services/zqv/aud/AudioLoaders.h"

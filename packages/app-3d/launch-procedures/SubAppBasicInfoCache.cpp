@@ -34,40 +34,34 @@ void SubAppBasicInfoCache::Info::Set(std::optional<bool>& fact, bool value, cons
   _loggerFn(rt::Format("设置子包信息缓存({0}), {1}: {2}", kind, _label, value));
 }
 
-SubAppBasicInfoCache::LoggerFn SubAppBasicInfoCache::GetLoggerFn() const {
-  return [logger = _logger](const std::string& text) {
-    if (logger)
-      logger->Info(text);
-    else
-      ZQV::Log::Info(text);
-  };
-}
+SubAppBasicInfoCache::SubAppBasicInfoCache(rt::Ref<ZQV::ILogger> logger)
+    : _log([logger](const std::string& text) { logger ? logger->Info(text) : ZQV::Log::Info(text); }) {}
 
 void SubAppBasicInfoCache::Purge() {
-  Log("清除子包信息缓存");
+  _log("清除子包信息缓存");
   _cacheDb.clear();
 }
 
 rt::Ref<SubAppBasicInfoCache::InfoData> SubAppBasicInfoCache::GetSubAppInfo(const std::string& id) {
   auto& info = _cacheDb[id];
-  if (!info || info->GetExpired()) info = rt::New<InfoData>(id, GetLoggerFn());
+  if (!info || info->GetExpired()) info = rt::New<InfoData>(id, _log);
   return info;
 }
 
 rt::Ref<SubAppBasicInfoCache::InstallUpdateInfo> SubAppBasicInfoCache::GetSegmentInfo(const std::string& id,
                                                                                       const std::string& segment) {
   auto& info = GetSubAppInfo(id)->segments[segment];
-  if (!info || info->GetExpired()) info = rt::New<InstallUpdateInfo>(id, segment, GetLoggerFn());
+  if (!info || info->GetExpired()) info = rt::New<InstallUpdateInfo>(id, segment, _log);
   return info;
 }
 
 void SubAppBasicInfoCache::RemoveCache(const std::string& id) {
-  Log("删除子包信息缓存: " + id);
+  _log("删除子包信息缓存: " + id);
   _cacheDb.erase(id);
 }
 
 void SubAppBasicInfoCache::RemoveCache(const std::string& id, const std::string& segment) {
-  Log("删除子包信息缓存: " + id + "|" + segment);
+  _log("删除子包信息缓存: " + id + "|" + segment);
   GetSubAppInfo(id)->segments.erase(segment);
 }
 

@@ -4,8 +4,8 @@
 
 namespace App::Main {
 
-// Remembers for a minute whether sub-apps and their segments are installed and up to date. So far nobody enters anything;
-// those who rewrite a sub-app's files already empty it.
+// Remembers for a minute whether sub-apps and their segments are installed and up to date. So far nobody enters
+// anything; those who rewrite a sub-app's files already empty it.
 class SubAppBasicInfoCache : public rt::Object {
   RT_OBJECT(SubAppBasicInfoCache)
  public:
@@ -44,7 +44,7 @@ class SubAppBasicInfoCache : public rt::Object {
     rt::OrderedMap<std::string, rt::Ref<InstallUpdateInfo>> segments;
   };
 
-  explicit SubAppBasicInfoCache(rt::Ref<ZQV::ILogger> logger) : _logger(std::move(logger)) {}
+  explicit SubAppBasicInfoCache(rt::Ref<ZQV::ILogger> logger);
   void Purge();
   // These make an entry where there is none, or an old one.
   rt::Ref<InfoData> GetSubAppInfo(const std::string& id);
@@ -53,9 +53,7 @@ class SubAppBasicInfoCache : public rt::Object {
   void RemoveCache(const std::string& id, const std::string& segment);
 
  private:
-  LoggerFn GetLoggerFn() const;
-  void Log(const std::string& text) const { GetLoggerFn()(text); }
-  const rt::Ref<ZQV::ILogger> _logger;
+  const LoggerFn _log;
   rt::OrderedMap<std::string, rt::Ref<InfoData>> _cacheDb;
 };
 

@@ -6,8 +6,8 @@
 #include "app-3d/launcher/AppLauncher.h"
 #include "app-3d/launcher/AutoWelcome.h"
 #include "app-3d/launcher/BasicLaunchProcedure.h"
+#include "app-3d/launcher/Sweeper.h"
 #include "engine/assets/AssetBundle.h"
-#include "engine/assets/Assets.h"
 #include "engine/core/Log.h"
 #include "engine/tween/Tweens.h"
 #include "foundation/app-starter/AppLogHandler.h"
@@ -38,7 +38,6 @@
 #include "services/zqv/Cleaner.h"
 #include "sub-apps/asset-toolkit/AssetBundleManager.h"
 #include "sub-apps/asset-toolkit/AssetKit.h"
-#include "sub-apps/asset-toolkit/CatalogKit.h"
 #include "sub-apps/frwk/launching/CrossLoadingManager.h"
 #include "sub-apps/frwk/launching/FRWKSceneLauncher.h"
 #include "sub-apps/frwk/world/FRWKStartup.h"
@@ -58,8 +57,96 @@ using namespace Kestrum::Nimbo::SubAppSys;
 using namespace Kestrum::Zaziv::Core3D;
 using namespace Kestrum::Nimbo;
 
-// In the order of adding.
-constexpr int kPriority = -1;
+namespace {
+
+using Tovu::E3D::Sweepers::Sweeper;
+
+rt::Task<> ClearDaemonAssembly() {
+  co_await Ferrowick::DaemonAssembly::ClearEverything();
+  // A game that was left while it started is cleaned up after by the next one's start, when the configuration is
+  // already that one's.
+  co_await ScriptEngine::DomainManager::UnloadDaemons();
+}
+
+void ClearProduct() {
+  Kestrum::Engine::IngameAd::ImmersiveAdManager::ClearEverything();
+  AutoWelcome::ClearEverything();
+  Product::Welcome::ClearEverything();
+  Product::ParentVerification::Clear();
+  Kestrum::Zaziv::Natives::GameStatusSender::IsGameStarted = false;
+  Product::ProductGlobal::ClearEverything();
+}
+
+void ClearTweens() {
+  rt::Tweens::KillAll();
+  rt::TweenDriver::DestroyInstance();
+}
+
+void ClearMessengerHub() {
+  if (auto& hub = Kestrum::Zaziv::DizerUzevudu::MessengerHub) hub->Clear();
+}
+
+void BuildFront(const rt::Ref<Sweeper>& sweeper) {
+  sweeper->Front("CoreToken", &CoreToken::ClearEverything);
+  sweeper->Front("AssetBundleManager", [] {
+    Ferrowick::CrossLoadingManager::ClearEverything();
+    AssetToolkit::AssetBundleManager::Cleanup();
+  });
+  sweeper->Front("SubAppDataService", &SubAppDataService::ClearEverything);
+  sweeper->Back("DaemonAssembly", &ClearDaemonAssembly);
+}
+
+void BuildMiddle(const rt::Ref<Sweeper>& sweeper) {
+  sweeper->Middle("AutomationHook", &AutomationHook::ClearEverything);
+  sweeper->Middle("QuillfoxCleanup", &Quillfox::QuillfoxStartup::Cleanup);
+  sweeper->Middle("SimworldTearDown", [] {
+    rt::Guarded(&SimWorld::SimWorldMan::TearDown);
+    Stowbin::Hybrid::StowbinCleaner::Cleanup();
+  });
+  sweeper->Middle("LoggerMan.Cleanup", &Plainkit::LoggerMan::Cleanup);
+  sweeper->Middle("SubAppSuperDownloadMan", &SuperDownload::SubAppSuperDownloadMan::ClearEverything);
+  sweeper->Middle("QualitySettings", &PerformanceControl::PerformanceController::BeforeClear);
+  sweeper->Middle("BackgroundJobs", &BackgroundJobs::ClearEverything);
+  sweeper->Middle("NimboCaching", &Caching::NimboCaching::ClearEverything);
+}
+
+void BuildBack(const rt::Ref<Sweeper>& sweeper) {
+  sweeper->Back("FRWKSceneLauncher", &Ferrowick::FRWKSceneLauncher::ClearEverything);
+  sweeper->Back("AppLauncher", &AppLauncher::ClearEverything);
+  sweeper->Back("FRWKStartup", &Ferrowick::FRWKStartup::ClearEverything);
+  sweeper->Back("AppGlobal", &AppGlobal::ClearEverything);
+  sweeper->Back("MainSubAppCtrl", &MainSubAppCtrl::ClearEverything);
+  sweeper->Back("SubAppSystem", &SubAppSystem::ClearEverything);
+  sweeper->Back("SubAppMan", [] {
+    SubAppMan::ClearEverything();
+    AppMainSubAppFileLoadingService::ClearEverything();
+  });
+  sweeper->Back("ProductGlobal", &ClearProduct);
+  sweeper->Back("Analytics", &Product::Analytics::ClearEverything);
+  sweeper->Back("DomainManager", &ScriptEngine::DomainManager::ClearEverything);
+  sweeper->Back("Brio", &Kestrum::Brio::BRIO::ClearEverything);
+  sweeper->Back("KSJson", &Kestrum::Brio::KSJson::ClearEverything);
+  sweeper->Back("EffectManager", &EffectManager::ClearEverything);
+  sweeper->Back("AssetKit", &AssetToolkit::AssetKit::ClearEverything);
+  sweeper->Back("Tweens", &ClearTweens);
+  sweeper->Back("SimpleAnimation", [] {
+    SimpleAnim::SimpleAnimationCurveGenScript::ClearEverything();
+    SimpleAnim::SimpleAnimationDatabase::ClearEverything();
+  });
+  sweeper->Back("TimerSystem", &ScrollPanel::TimerSystem::ClearEverything);
+  sweeper->Back("ZQV", &ZQV::Impl::Cleaner::Execute);
+  sweeper->Back("ZQV Bootstrapper", &ZQV::Bootstrapper::ClearEverything);
+  sweeper->Back("AppLogHandler", &AppLogHandler::ClearEverything);
+  sweeper->Back("AppStartupSystem", &AppStartupSystem::Reset);
+  sweeper->Back("PerformanceController", &PerformanceControl::PerformanceController::ClearEverything);
+  sweeper->Back("MessengerHub", &ClearMessengerHub);
+  sweeper->Back("CoreObject", &CoreObject::ClearEverything);
+  sweeper->Back("com.kestrum.e3d.runtime-inspector", &RuntimeInspectorHelper::ClearEverything);
+  sweeper->Back("TaskLoop", &BasicLaunchProcedure::ClearTaskLoop);
+  sweeper->Back("SecureActionUtils", &SecureActionUtils::ClearEverything);
+}
+
+}  // namespace
 
 rt::Task<> AppCleaner::StartAsync() {
   if (AppCleanerSystem::State != AppCleanerSystem::Status::Unknown) {
@@ -75,117 +162,9 @@ rt::Task<> AppCleaner::StartAsync() {
   BuildFront(sweeper);
   BuildMiddle(sweeper);
   BuildBack(sweeper);
-  Postprocess(sweeper);
   co_await sweeper->RunAsync();
   AppCleanerSystem::State = AppCleanerSystem::Status::Ended;
   AppCleanerSystem::CompletionSource.TrySetResult(true);
-}
-
-void AppCleaner::BuildFront(const rt::Ref<Sweeper>& sweeper) {
-  sweeper->Front("CoreToken", &CoreToken::ClearEverything, kPriority);
-  sweeper->Front(
-      "AssetBundleManager",
-      [] {
-        Ferrowick::CrossLoadingManager::ClearEverything();
-        AssetToolkit::AssetBundleManager::Cleanup();
-      },
-      kPriority);
-  sweeper->Front("SubAppDataService", &SubAppDataService::ClearEverything, kPriority);
-  sweeper->Back("DaemonAssembly", &ClearDaemonAssembly, kPriority);
-}
-
-void AppCleaner::BuildMiddle(const rt::Ref<Sweeper>& sweeper) {
-  sweeper->Middle("AutomationHook", &AutomationHook::ClearEverything, kPriority);
-  sweeper->Middle("QuillfoxCleanup", &Quillfox::QuillfoxStartup::Cleanup, kPriority);
-  sweeper->Middle(
-      "SimworldTearDown",
-      [] {
-        rt::Guarded(&SimWorld::SimWorldMan::TearDown);
-        Stowbin::Hybrid::StowbinCleaner::Cleanup();
-      },
-      kPriority);
-  sweeper->Middle("LoggerMan.Cleanup", &Plainkit::LoggerMan::Cleanup, kPriority);
-  sweeper->Middle("SubAppSuperDownloadMan", &SuperDownload::SubAppSuperDownloadMan::ClearEverything, kPriority);
-  sweeper->Middle("QualitySettings", &PerformanceControl::PerformanceController::BeforeClear, kPriority);
-  sweeper->Middle("BackgroundJobs", &BackgroundJobs::ClearEverything, kPriority);
-  sweeper->Middle("NimboCaching", &Caching::NimboCaching::ClearEverything, kPriority);
-}
-
-void AppCleaner::BuildBack(const rt::Ref<Sweeper>& sweeper) {
-  sweeper->Back("FRWKSceneLauncher", &Ferrowick::FRWKSceneLauncher::ClearEverything, kPriority);
-  sweeper->Back("AppLauncher", &AppLauncher::ClearEverything, kPriority);
-  sweeper->Back("FRWKStartup", &Ferrowick::FRWKStartup::ClearEverything, kPriority);
-  sweeper->Back("AppGlobal", &AppGlobal::ClearEverything, kPriority);
-  sweeper->Back("MainSubAppCtrl", &MainSubAppCtrl::ClearEverything, kPriority);
-  sweeper->Back("SubAppSystem", &SubAppSystem::ClearEverything, kPriority);
-  sweeper->Back(
-      "SubAppMan",
-      [] {
-        SubAppMan::ClearEverything();
-        AppMainSubAppFileLoadingService::ClearEverything();
-      },
-      kPriority);
-  sweeper->Back("ProductGlobal", &ClearProduct, kPriority);
-  sweeper->Back("Analytics", &Product::Analytics::ClearEverything, kPriority);
-  sweeper->Back("DomainManager", &ScriptEngine::DomainManager::ClearEverything, kPriority);
-  sweeper->Back("Brio", &Kestrum::Brio::BRIO::ClearEverything, kPriority);
-  sweeper->Back("KSJson", &Kestrum::Brio::KSJson::ClearEverything, kPriority);
-  sweeper->Back("EffectManager", &EffectManager::ClearEverything, kPriority);
-  sweeper->Back(
-      "AssetKit",
-      [] {
-        AssetToolkit::CatalogKit::ClearEverything();
-        rt::Assets::TearDown();
-        AssetToolkit::AssetKit::ClearEverything();
-      },
-      kPriority);
-  sweeper->Back("Tweens", &ClearTweens, kPriority);
-  sweeper->Back(
-      "SimpleAnimation",
-      [] {
-        SimpleAnim::SimpleAnimationCurveGenScript::ClearEverything();
-        SimpleAnim::SimpleAnimationDatabase::ClearEverything();
-      },
-      kPriority);
-  sweeper->Back("TimerSystem", &ScrollPanel::TimerSystem::ClearEverything, kPriority);
-  sweeper->Back("ZQV", &ZQV::Impl::Cleaner::Execute, kPriority);
-  sweeper->Back("ZQV Bootstrapper", &ZQV::Bootstrapper::ClearEverything, kPriority);
-  sweeper->Back("AppLogHandler", &AppLogHandler::ClearEverything, kPriority);
-  sweeper->Back("AppStartupSystem", &AppStartupSystem::Reset, kPriority);
-  sweeper->Back("PerformanceController", &PerformanceControl::PerformanceController::ClearEverything, kPriority);
-  sweeper->Back("MessengerHub", &ClearMessengerHub, kPriority);
-  sweeper->Back("CoreObject", &CoreObject::ClearEverything, kPriority);
-}
-
-void AppCleaner::Postprocess(const rt::Ref<Sweeper>& sweeper) {
-  sweeper->Back("com.kestrum.e3d.runtime-inspector", &RuntimeInspectorHelper::ClearEverything, kPriority);
-  sweeper->Back("TaskLoop", &BasicLaunchProcedure::ClearTaskLoop, kPriority);
-  sweeper->Back("SecureActionUtils", &SecureActionUtils::ClearEverything, kPriority);
-}
-
-rt::Task<> AppCleaner::ClearDaemonAssembly() {
-  co_await Ferrowick::DaemonAssembly::ClearEverything();
-  // A game that was left while it started is cleaned up after by the next one's start, when the configuration is
-  // already that one's.
-  co_await ScriptEngine::DomainManager::UnloadDaemons();
-}
-
-void AppCleaner::ClearProduct() {
-  Kestrum::Engine::IngameAd::ImmersiveAdManager::ClearEverything();
-  AutoWelcome::ClearEverything();
-  Product::Welcome::ClearEverything();
-  Product::ParentVerification::Clear();
-  Kestrum::Zaziv::Natives::GameStatusSender::IsGameStarted = false;
-  Product::ProductGlobal::ClearEverything();
-}
-
-void AppCleaner::ClearTweens() {
-  rt::Tweens::KillAll();
-  rt::TweenDriver::DestroyInstance();
-}
-
-void AppCleaner::ClearMessengerHub() {
-  if (auto& hub = Kestrum::Zaziv::DizerUzevudu::MessengerHub) hub->Clear();
 }
 
 }  // namespace App::Main

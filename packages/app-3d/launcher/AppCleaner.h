@@ -1,5 +1,5 @@
 #pragma once
-#include "app-3d/launcher/Sweeper.h"
+#include "engine/tasks/Task.h"
 
 namespace App::Main {
 
@@ -8,17 +8,6 @@ class AppCleaner {
  public:
   // Once for each start-up.
   static rt::Task<> StartAsync();
-
- private:
-  using Sweeper = ::Tovu::E3D::Sweepers::Sweeper;
-  static void BuildFront(const rt::Ref<Sweeper>& sweeper);
-  static void BuildMiddle(const rt::Ref<Sweeper>& sweeper);
-  static void BuildBack(const rt::Ref<Sweeper>& sweeper);
-  static void Postprocess(const rt::Ref<Sweeper>& sweeper);
-  static rt::Task<> ClearDaemonAssembly();
-  static void ClearProduct();
-  static void ClearTweens();
-  static void ClearMessengerHub();
 };
 
 }  // namespace App::Main

@@ -1,6 +1,5 @@
 #include "app-3d/launcher/AppLauncher.h"
 
-#include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
 #include "engine/tasks/Delay.h"
@@ -24,16 +23,16 @@ using Kestrum::Zaziv::Natives::GameStatus;
 using Kestrum::Zaziv::Natives::GameStatusSender;
 using Kestrum::Zaziv::Sampler::TimeSampler;
 
-SubApp::Animation AppLauncher::_animation;
-
 namespace {
+
+using Callback = AppLauncher::Callback;
+
+SubApp::Animation _animation;  // there once the host's load is over
 
 void ReportStartup(const char* step) { Kestrum::Nimbo::Product::Analytics::GetZephra()->Event("NIMBO_STARTUP", step); }
 
-}  // namespace
-
 // Holds the first scene back until the host says start.
-class AppLauncher::SceneSwitchAnimation : public rt::Object, public ZQV::Scene::ISwitchSceneAnimation {
+class SceneSwitchAnimation : public rt::Object, public ZQV::Scene::ISwitchSceneAnimation {
   RT_LOCAL_OBJECT(SceneSwitchAnimation, ZQV::Scene::ISwitchSceneAnimation)
   rt::Task<> CurrentToLoadingPhase() override { return rt::Task<>::Completed(); }
   rt::Task<> LoadingPhaseComplete() override {
@@ -62,39 +61,27 @@ class AppLauncher::SceneSwitchAnimation : public rt::Object, public ZQV::Scene::
   }
 };
 
-void AppLauncher::LoadSubApp(const std::string& appId, Callback onLoaded, Callback onStarted) {
-  LoadSubAppAsync(appId, std::move(onLoaded), std::move(onStarted)).Forget();
+rt::Task<> InitFramework() {
+  if (_animation) co_return;
+  ReportStartup("20");
+  co_await DizerUzevudu::FrameLauncher->LoadGameSource.GetTask();
+  ReportStartup("27");
+  _animation = rt::New<SceneSwitchAnimation>();
+  ZQV::Log::Info("AppStartup Complete");
 }
 
-rt::Task<rt::Ref<SubApp>> AppLauncher::LoadSubAppAsync(std::string appId, Callback onLoaded, Callback onStarted) {
-  return LoadSubAppAsyncInternal(std::move(appId), {}, std::move(onLoaded), std::move(onStarted));
+// Where the app's own splash screen is about to come, the scene behind it would start unseen.
+rt::Task<> WaitForSplash(std::string appId, rt::CancelToken token) {
+  ReportStartup("45");
+  DidavUrezi::SendGameState3D("20.040.0032 AppLauncher.Session.Wait | app=" + appId);
+  const double now = rt::Time::GetRealTime();
+  if (now <= 4 || DizerUzevudu::FrameLauncher->IsLoadGame) co_return;
+  rt::Log("准备加载下个场景，但开屏页面即将展示，遂等待1~1.5s");
+  if (now < 5.5) co_await rt::Delay(5.5 - now, rt::Clock::Real, token);
 }
 
-void AppLauncher::LoadSubAppWithToken(const std::string& appId, rt::CancelToken token, Callback onLoaded) {
-  if (!token.IsCancelled()) LoadAndReport(appId, std::move(token), std::move(onLoaded)).Forget();
-}
-
-rt::Task<> AppLauncher::LoadAndReport(std::string appId, rt::CancelToken token, Callback onLoaded) {
-  rt::Task<rt::Ref<SubApp>> launch = LoadSubAppAsyncInternal(appId, token, std::move(onLoaded), {});
-  co_await launch.End();
-  if (launch.GetStatus() == rt::TaskStatus::Cancelled) {
-    Kestrum::Zaziv::CrashReport::CrashReportHelper::PrintLog("子包加载被取消. " + rt::MessageOf(launch.GetError()));
-    co_return;
-  }
-  const bool isRunning = !launch.GetError() && launch.GetResult();
-  if (isRunning) {
-    DidavUrezi::SendGameState3D("20.999.9999 AppLauncher.LoadSubApp.OK | app=" + appId);
-  } else {
-    // Without this the host would wait for the game for ever. First it hears that its load is over; and once it has
-    // said exit it waits for that alone.
-    co_await rt::NextTurn();
-    if (!token.IsCancelled()) GameStatusSender::SendGameStatus(GameStatus::Error);
-  }
-  launch.GetResult();
-}
-
-rt::Task<rt::Ref<SubApp>> AppLauncher::LoadSubAppAsyncInternal(std::string appId, rt::CancelToken token,
-                                                               Callback onLoaded, Callback onStarted) {
+rt::Task<rt::Ref<SubApp>> LoadSubAppAsyncInternal(std::string appId, rt::CancelToken token, Callback onLoaded,
+                                                  Callback onStarted) {
   const std::string sample = "AppLauncher.LoadSubApp: " + appId;
   TimeSampler::Begin(sample);
   DidavUrezi::SendGameState3D("20.040.0010 AppLauncher.Init | app=" + appId);
@@ -125,30 +112,40 @@ rt::Task<rt::Ref<SubApp>> AppLauncher::LoadSubAppAsyncInternal(std::string appId
   co_return subApp;
 }
 
-rt::Task<> AppLauncher::InitFramework() {
-  if (_initialized) co_return;
-  ReportStartup("20");
-  co_await DizerUzevudu::FrameLauncher->LoadGameSource.GetTask();
-  ReportStartup("27");
-  _animation = rt::New<SceneSwitchAnimation>();
-  _initialized = true;
-  ZQV::Log::Info("AppStartup Complete");
+rt::Task<> LoadAndReport(std::string appId, rt::CancelToken token, Callback onLoaded) {
+  rt::Task<rt::Ref<SubApp>> launch = LoadSubAppAsyncInternal(appId, token, std::move(onLoaded), {});
+  co_await launch.End();
+  if (launch.GetStatus() == rt::TaskStatus::Cancelled) {
+    Kestrum::Zaziv::CrashReport::CrashReportHelper::PrintLog("子包加载被取消. " + rt::MessageOf(launch.GetError()));
+    co_return;
+  }
+  const bool isRunning = !launch.GetError() && launch.GetResult();
+  if (isRunning) {
+    DidavUrezi::SendGameState3D("20.999.9999 AppLauncher.LoadSubApp.OK | app=" + appId);
+  } else {
+    // Without this the host would wait for the game for ever. First it hears that its load is over; and once it has
+    // said exit it waits for that alone.
+    co_await rt::NextTurn();
+    if (!token.IsCancelled()) GameStatusSender::SendGameStatus(GameStatus::Error);
+  }
+  launch.GetResult();
 }
 
-// Where the app's own splash screen is about to come, the scene behind it would start unseen.
-rt::Task<> AppLauncher::WaitForSplash(std::string appId, rt::CancelToken token) {
-  ReportStartup("45");
-  DidavUrezi::SendGameState3D("20.040.0032 AppLauncher.Session.Wait | app=" + appId);
-  const double now = rt::Time::GetRealTime();
-  if (now <= 4 || DizerUzevudu::FrameLauncher->IsLoadGame) co_return;
-  rt::Log("准备加载下个场景，但开屏页面即将展示，遂等待1~1.5s");
-  if (now < 5.5) co_await rt::Delay(5.5 - now, rt::Clock::Real, token);
+}  // namespace
+
+void AppLauncher::LoadSubApp(const std::string& appId, Callback onLoaded, Callback onStarted) {
+  LoadSubAppAsync(appId, std::move(onLoaded), std::move(onStarted)).Forget();
 }
 
-void AppLauncher::ClearEverything() {
-  _initialized = false;
-  _animation = nullptr;
+rt::Task<rt::Ref<SubApp>> AppLauncher::LoadSubAppAsync(std::string appId, Callback onLoaded, Callback onStarted) {
+  return LoadSubAppAsyncInternal(std::move(appId), {}, std::move(onLoaded), std::move(onStarted));
 }
+
+void AppLauncher::LoadSubAppWithToken(const std::string& appId, rt::CancelToken token, Callback onLoaded) {
+  if (!token.IsCancelled()) LoadAndReport(appId, std::move(token), std::move(onLoaded)).Forget();
+}
+
+void AppLauncher::ClearEverything() { _animation = nullptr; }
 
 static const rt::StateReset reset(rt::Until::ProcessEnds, &AppLauncher::ClearEverything);
 

@@ -19,17 +19,6 @@ class AppLauncher {
   // Loads and starts the sub-app, and returns it. Returns null when there is no such sub-app.
   static rt::Task<rt::Ref<SubApp>> LoadSubAppAsync(std::string appId, Callback onLoaded = {}, Callback onStarted = {});
   static void ClearEverything();
-
- private:
-  class SceneSwitchAnimation;
-  static rt::Task<rt::Ref<SubApp>> LoadSubAppAsyncInternal(std::string appId, rt::CancelToken token, Callback onLoaded,
-                                                           Callback onStarted);
-  static rt::Task<> LoadAndReport(std::string appId, rt::CancelToken token, Callback onLoaded);
-  static rt::Task<> InitFramework();
-  static rt::Task<> WaitForSplash(std::string appId, rt::CancelToken token);
-
-  static inline bool _initialized = false;
-  static SubApp::Animation _animation;
 };
 
 }  // namespace App::Main

@@ -18,12 +18,8 @@ namespace App::Main {
 
 using Kestrum::Zaziv::DidavUrezi;
 
-void AppStartupster::Add(SectionInfo section) {
-  if (section.Action || section.TaskFunc) m_SectionInfos.push_back(std::move(section));
-}
-
-rt::Ref<ILaunchProcedure> AppStartupster::GetProcedure(const std::string& appId, const std::string& customPath,
-                                                       const RelationPaths& relationSubPaths) {
+static rt::Ref<ILaunchProcedure> GetProcedure(const std::string& appId, const std::string& customPath,
+                                              const AppStartupster::RelationPaths& relationSubPaths) {
   using Kestrum::Zaziv::Core3D::AppCfg3D;
   const auto procedure = [&]() -> rt::Ref<BasicLaunchProcedure> {
     if (rt::Application::Get().isEditor && !DevModeLaunchProcedure::ProjectFolder.empty())
@@ -35,6 +31,10 @@ rt::Ref<ILaunchProcedure> AppStartupster::GetProcedure(const std::string& appId,
   }();
   rt::Log("[3D] AppStartupster GetProcedure: " + std::string(procedure->GetType().GetFullName()));
   return procedure;
+}
+
+void AppStartupster::Add(SectionInfo section) {
+  if (section.Action || section.TaskFunc) m_SectionInfos.push_back(std::move(section));
 }
 
 rt::Task<> AppStartupster::RunAsync(std::string appId, std::string customPath, RelationPaths relationSubPaths,

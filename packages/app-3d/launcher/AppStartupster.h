@@ -41,8 +41,6 @@ class AppStartupster : public rt::Object {
 
  private:
   void Add(SectionInfo section);
-  static rt::Ref<ILaunchProcedure> GetProcedure(const std::string& appId, const std::string& customPath,
-                                                const RelationPaths& relationSubPaths);
   std::vector<SectionInfo> m_SectionInfos;
 };
 

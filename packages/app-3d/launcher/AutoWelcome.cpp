@@ -1,7 +1,6 @@
 #include "app-3d/launcher/AutoWelcome.h"
 
 #include "app-3d/launcher/StageHandlers.h"
-#include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
@@ -58,12 +57,10 @@ bool AutoWelcome::CheckDisabled() {
   return true;
 }
 
-bool AutoWelcome::IsDefaultSubApp(const rt::Ref<SubApp>& subApp) { return subApp->GetAppId() == _defaultSubAppId; }
-
 void AutoWelcome::TryEnter(const std::string& targetScene) {
   rt::Log("AutoWelcome.TryEnter, targetScene: " + targetScene);
   if (targetScene != _defaultResKey || !SubAppSystem::IsCurrentValid()) return;
-  if (!IsDefaultSubApp(SubAppSystem::GetCurrentSubApp())) return;
+  if (SubAppSystem::GetCurrentSubApp()->GetAppId() != _defaultSubAppId) return;
   Welcome::EnterScene();
   if (CheckDisabled()) return;
   if (_enterMode == EnterMode::Skip)
@@ -78,7 +75,7 @@ void AutoWelcome::TryLeave(const std::string& targetScene) {
                      current ? current->GetAppId() : ""));
   if (!targetScene.empty()) _leaveResKey = targetScene;
   if (!SubAppSystem::IsCurrentValid()) return;
-  if (_leaveResKey == _defaultResKey && IsDefaultSubApp(current)) return;
+  if (_leaveResKey == _defaultResKey && current->GetAppId() == _defaultSubAppId) return;
   // The overlay goes first: it counts only as long as the child is there.
   if (!CheckDisabled() && _enterMode == EnterMode::Normal) Welcome::Leave();
   Welcome::LeaveScene();

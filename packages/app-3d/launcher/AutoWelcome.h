@@ -25,7 +25,6 @@ class AutoWelcome {
 
  private:
   static bool CheckDisabled();
-  static bool IsDefaultSubApp(const rt::Ref<SubApp>& subApp);
 
   static inline EnterMode _enterMode = EnterMode::Normal;
   static inline std::string _defaultResKey;

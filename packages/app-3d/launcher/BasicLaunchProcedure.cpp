@@ -37,6 +37,7 @@
 #include "sub-apps/downloads/modules/DownloadModulePool.h"
 #include "sub-apps/downloads/queue/BasicDownloadableMiddleware.h"
 #include "sub-apps/downloads/queue/SubAppSuperDownloadProvider.h"
+#include "sub-apps/frwk/launching/CrossLoadingManager.h"
 #include "sub-apps/frwk/world/FRWKStartup.h"
 #include "sub-apps/script-engine/DomainManager.h"
 #include "sub-apps/script-engine/HybridScriptEngine.h"
@@ -102,6 +103,44 @@ void InitAssetDelivery() {
   AddDeliveryModule<::Kestrum::Nimbo::CocosApplets::GoogleAssetDeliveryModuleCocosApplet>();
 }
 
+// Errors and cancellations of tasks that nobody awaited.
+void OnUnobservedTaskException(const std::exception_ptr& exception) {
+  if (rt::IsError<rt::OperationCanceledException>(exception)) return rt::Log(rt::ToText(exception));
+  const bool isList = rt::WithError<rt::AggregateException>(exception, [](const auto& errors) {
+    for (const std::exception_ptr& inner : errors.GetInners()) rt::Log(rt::ToText(inner));
+  });
+  if (!isList) rt::LogException(exception);
+}
+
+void InitTaskLoop() {
+  rt::UnobservedError::SetIncludesCancellations(true);
+  rt::UnobservedError::RemoveHandler(&OnUnobservedTaskException);
+  rt::UnobservedError::AddHandler(&OnUnobservedTaskException);
+}
+
+void CustomZQV() {
+  Kestrum::Nimbo::AssetToolkit::AssetKitTelemetry::SetReporter(rt::New<AppMainAssetKitTelemetryReporter>());
+  ZQV::Scene::SetDefaultSwitchSceneAnimation(rt::New<DefaultLoadingAnimation>());
+  ZQV::Scene::SetDefaultMinLoadingSceneStayTime(0.25f);
+  ZQV::Scene::SetInstance(rt::Ref<ZQV::Scene::ISceneLoader>(rt::New<AppSceneLoader>()));
+  ZQV::Scene::AddDefaultMiddleware(rt::New<SwitchSceneGCMiddleware>());
+}
+
+void InitDownloads() {
+  const bool isSlow = ZQV::Sys::GetPerf()->GetOverall() < ZQV::Sys::PerfLevel::Average;
+  auto provider = rt::New<SubAppSuperDownloadProvider>();
+  provider->SetConcurrentDownloadNumber(isSlow ? 1 : 2);
+  provider->AddDownloadableMiddleware(rt::New<BasicDownloadableMiddleware>());
+  SuperDownload::SubAppSuperDownloadMan::SetCurrent(provider);
+  SuperDownload::SubAppSuperDownloadMan::SetFactory(rt::New<ModularSuperDownloaderFactory>());
+  DownloadModulePool::AddCheats();
+}
+
+void InitScriptManager() {
+  DomainManager::StartEngine(
+      rt::New<Kestrum::Nimbo::ScriptEngine::HybridScriptEngine>(rt::New<AppMainScriptEngineAgent>()));
+}
+
 }  // namespace
 
 BasicLaunchProcedure::BasicLaunchProcedure(std::string appId, std::string customPath, RelationPaths relationPaths)
@@ -160,36 +199,9 @@ void BasicLaunchProcedure::DropSwitchSession() {
   if (session && session->GetState() != ZQV::Scene::SwitchSessionState::Ended) session->Dispose();
 }
 
-void BasicLaunchProcedure::InitTaskLoop() {
-  rt::UnobservedError::SetIncludesCancellations(true);
-  rt::UnobservedError::RemoveHandler(&OnUnobservedTaskException);
-  rt::UnobservedError::AddHandler(&OnUnobservedTaskException);
-}
-
 void BasicLaunchProcedure::ClearTaskLoop() {
   rt::UnobservedError::RemoveHandler(&OnUnobservedTaskException);
   rt::UnobservedError::SetIncludesCancellations(false);
-}
-
-void BasicLaunchProcedure::OnUnobservedTaskException(const std::exception_ptr& exception) {
-  if (rt::IsError<rt::OperationCanceledException>(exception)) return rt::Log(rt::ToText(exception));
-  if (rt::IsError<rt::AggregateException>(exception)) {
-    try {
-      std::rethrow_exception(exception);
-    } catch (const rt::AggregateException& errors) {
-      for (const std::exception_ptr& inner : errors.GetInners()) rt::Log(rt::ToText(inner));
-    }
-    return;
-  }
-  rt::LogException(exception);
-}
-
-void BasicLaunchProcedure::CustomZQV() {
-  Kestrum::Nimbo::AssetToolkit::AssetKitTelemetry::SetReporter(rt::New<AppMainAssetKitTelemetryReporter>());
-  ZQV::Scene::SetDefaultSwitchSceneAnimation(rt::New<DefaultLoadingAnimation>());
-  ZQV::Scene::SetDefaultMinLoadingSceneStayTime(0.25f);
-  ZQV::Scene::SetInstance(rt::Ref<ZQV::Scene::ISceneLoader>(rt::New<AppSceneLoader>()));
-  ZQV::Scene::AddDefaultMiddleware(rt::New<SwitchSceneGCMiddleware>());
 }
 
 rt::Task<> BasicLaunchProcedure::InitSubAppMan() {
@@ -206,26 +218,12 @@ rt::Task<> BasicLaunchProcedure::InitSubAppMan() {
   SubAppDataService::SetInstance(rt::New<BundleSubAppDataServiceV2>());
 }
 
-void BasicLaunchProcedure::InitDownloads() {
-  const bool isSlow = ZQV::Sys::GetPerf()->GetOverall() < ZQV::Sys::PerfLevel::Average;
-  auto provider = rt::New<SubAppSuperDownloadProvider>();
-  provider->SetConcurrentDownloadNumber(isSlow ? 1 : 2);
-  provider->AddDownloadableMiddleware(rt::New<BasicDownloadableMiddleware>());
-  SuperDownload::SubAppSuperDownloadMan::SetCurrent(provider);
-  SuperDownload::SubAppSuperDownloadMan::SetFactory(rt::New<ModularSuperDownloaderFactory>());
-  DownloadModulePool::AddCheats();
-}
-
-void BasicLaunchProcedure::InitScriptManager() {
-  DomainManager::StartEngine(
-      rt::New<Kestrum::Nimbo::ScriptEngine::HybridScriptEngine>(rt::New<AppMainScriptEngineAgent>()));
-}
-
-rt::Task<> BasicLaunchProcedure::TryLoadDaemonAssembly() {
-  DomainManager::Domain domain = co_await DomainManager::LoadDaemonAsync(_appId);
-  if (!domain) co_return;
-  co_await domain->StartAsync({});
-  ZQV::Log::Info("DaemonAssembly加载完毕");
+rt::Task<> BasicLaunchProcedure::StartCrossLoading() {
+  if (DomainManager::Domain domain = co_await DomainManager::LoadDaemonAsync(_appId)) {
+    co_await domain->StartAsync({});
+    ZQV::Log::Info("DaemonAssembly加载完毕");
+  }
+  Ferrowick::CrossLoadingManager::Initialize(rt::New<DefaultLoadingAnimation>());
 }
 
 RT_CLASS(BasicLaunchProcedure, RT_BASES(ILaunchProcedure));

@@ -15,9 +15,7 @@ class BasicLaunchProcedure : public rt::Object, public ILaunchProcedure {
   void Build(const Startupster& startupster) override;
   void Launch() override = 0;
 
-  // Errors and cancellations of tasks that nobody awaited.
-  static void OnUnobservedTaskException(const std::exception_ptr& exception);
-  // They go to the engine's log again.
+  // Errors of tasks that nobody awaited go to the engine's log again.
   static void ClearTaskLoop();
   // Gives up a scene switch that has not ended, so that a tester can go elsewhere.
   static void DropSwitchSession();
@@ -28,18 +26,15 @@ class BasicLaunchProcedure : public rt::Object, public ILaunchProcedure {
   // Adds the last sections.
   virtual void BeforeLaunch(const Startupster& /*startupster*/) {}
 
-  rt::Task<> TryLoadDaemonAssembly();
+  // Loads the app's resident code, which may bring a loading screen along.
+  virtual rt::Task<> StartCrossLoading();
 
   const std::string m_CustomPath;
   const RelationPaths m_RelationPaths;
 
  private:
   void PreBuild(const Startupster& startupster);
-  static void InitTaskLoop();
-  static void CustomZQV();
   rt::Task<> InitSubAppMan();
-  static void InitScriptManager();
-  static void InitDownloads();
 
   const std::string _appId;
 };

@@ -1,10 +1,12 @@
 #include "app-3d/launcher/DevModeLaunchProcedure.h"
 
 #include "app-3d/app-services/AppGlobal.h"
-#include "app-3d/app-services/DefaultLoadingAnimation.h"
+#include "app-3d/launch-procedures/BundleCastingHandler.h"
 #include "app-3d/launch-procedures/BundlePreloadingResLoader.h"
 #include "app-3d/launch-procedures/BundleSubAppManager.h"
+#include "app-3d/launch-procedures/GoBackManagers.h"
 #include "app-3d/launcher/BundleLaunchProcedure.h"
+#include "app-3d/launcher/StageHandlers.h"
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
 #include "engine/files/File.h"
@@ -16,7 +18,6 @@
 #include "scene-tools/ue-toolkit/UE.h"
 #include "services/zqv/cheat/Cheat.h"
 #include "services/zqv/log/Log.h"
-#include "sub-apps/frwk/launching/CrossLoadingManager.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
 
@@ -40,11 +41,43 @@ std::optional<std::string> ReadProjectFile(const char* name) {
   return rt::File::Exists(path) ? std::optional(rt::File::ReadAllText(path)) : std::nullopt;
 }
 
+class DevModeCastingHandler : public BundleCastingHandler {
+  RT_LOCAL_OBJECT(DevModeCastingHandler, BundleCastingHandler)
+};
+
+class DevModeGoBackManager : public BundleGoBackManager {
+  RT_LOCAL_OBJECT(DevModeGoBackManager, BundleGoBackManager)
+};
+
+// The editor has the assets of the app that is being made at hand.
+class DevModePreloadingResLoader : public rt::Object, public Kestrum::Nimbo::SubAppSys::ISubAppResPreloader {
+  RT_LOCAL_OBJECT(DevModePreloadingResLoader, Kestrum::Nimbo::SubAppSys::ISubAppResPreloader)
+  rt::Task<> Preload(rt::Ref<SubApp> subApp) override {
+    if (!AppCfg3D::IsDefaultApp(subApp->GetAppId())) co_await BundlePreloadingResLoader::TryPreload(subApp);
+  }
+  rt::Task<> UnloadAll(rt::Ref<SubApp> subApp) override {
+    if (!AppCfg3D::IsDefaultApp(subApp->GetAppId())) co_await BundlePreloadingResLoader::TryUnloadAll(subApp);
+  }
+};
+
+// The open scene has no address, so that the way back from other sub-apps leads to the first entry.
+class DevModeSubAppStartingStageHandler : public AppStageHandler {
+  RT_LOCAL_OBJECT(DevModeSubAppStartingStageHandler, AppStageHandler)
+  SubAppStageValue GetStage() const override { return SubAppStageValue::StartDomainLoading; }
+  void Handle(const rt::Ref<SubApp>& subApp) override {
+    const auto& setting = subApp->GetAppSetting();
+    if (!setting || setting->entries.empty()) return;
+    ::ZQV::Log::Error("当前场景未配置Addressable资源路径，切换至其它子包以后将回到entries配置的第一个入口！");
+    if (const std::string& scene = setting->entries[0].resKey; !scene.empty())
+      Scene::SetCurrentSceneTag(subApp->GetAppId(), scene, Scene::Tag::Normal);
+  }
+};
+
 void InstallServices() {
   SubAppSystem::SetSubAppLoader(rt::New<DevModeSubAppLoader>());
   SubAppSystem::SubAppResPreloader = rt::New<DevModePreloadingResLoader>();
   SubAppSystem::Manager = rt::New<BundleSubAppManager>();
-  SubAppSystem::SubAppCastingHandler = rt::New<DevModeCastingHandler>(AppCfg3D::Default->GetAppId());
+  SubAppSystem::SubAppCastingHandler = rt::New<DevModeCastingHandler>();
 }
 
 void StartTestMode() {
@@ -64,11 +97,6 @@ void DevModeLaunchProcedure::OnBuild(const Startupster& startupster) {
 void DevModeLaunchProcedure::BeforeLaunch(const Startupster& startupster) {
   if (AppCfg3D::Default->IsMain())
     startupster->AddSection([this] { return StartCrossLoading(); }, "DaemonAssembly and CrossLoading");
-}
-
-rt::Task<> DevModeLaunchProcedure::StartCrossLoading() {
-  co_await TryLoadDaemonAssembly();
-  Ferrowick::CrossLoadingManager::Initialize(rt::New<DefaultLoadingAnimation>());
 }
 
 void DevModeLaunchProcedure::Launch() {
@@ -118,27 +146,7 @@ rt::Ref<Kestrum::Brio::KSJsonDictionary> DevModeSubAppLoader::ReadLaunchOptions(
   return json ? json->AsDictionary() : nullptr;
 }
 
-rt::Task<> DevModePreloadingResLoader::Preload(rt::Ref<SubApp> subApp) {
-  if (!AppCfg3D::IsDefaultApp(subApp->GetAppId())) co_await BundlePreloadingResLoader::TryPreload(subApp);
-}
-
-rt::Task<> DevModePreloadingResLoader::UnloadAll(rt::Ref<SubApp> subApp) {
-  if (!AppCfg3D::IsDefaultApp(subApp->GetAppId())) co_await BundlePreloadingResLoader::TryUnloadAll(subApp);
-}
-
-void DevModeSubAppStartingStageHandler::Handle(const rt::Ref<SubApp>& subApp) {
-  const auto& setting = subApp->GetAppSetting();
-  if (!setting || setting->entries.empty()) return;
-  ::ZQV::Log::Error("当前场景未配置Addressable资源路径，切换至其它子包以后将回到entries配置的第一个入口！");
-  if (const std::string& scene = setting->entries[0].resKey; !scene.empty())
-    Scene::SetCurrentSceneTag(subApp->GetAppId(), scene, Scene::Tag::Normal);
-}
-
 RT_CLASS(DevModeLaunchProcedure, RT_BASES(BasicLaunchProcedure));
-RT_CLASS(DevModeCastingHandler, RT_BASES(BundleCastingHandler));
-RT_CLASS(DevModeGoBackManager, RT_BASES(BundleGoBackManager));
 RT_CLASS(DevModeSubAppLoader, RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppLoader));
-RT_CLASS(DevModePreloadingResLoader, RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppResPreloader));
-RT_CLASS(DevModeSubAppStartingStageHandler, RT_BASES(AppStageHandler));
 
 }  // namespace App::Main

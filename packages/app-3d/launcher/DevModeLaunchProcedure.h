@@ -1,9 +1,6 @@
 #pragma once
-#include "app-3d/launch-procedures/BundleCastingHandler.h"
 #include "app-3d/launch-procedures/BundleSubAppLoader.h"
-#include "app-3d/launch-procedures/GoBackManagers.h"
 #include "app-3d/launcher/BasicLaunchProcedure.h"
-#include "app-3d/launcher/StageHandlers.h"
 
 namespace App::Main {
 
@@ -24,17 +21,7 @@ class DevModeLaunchProcedure : public BasicLaunchProcedure {
   void BeforeLaunch(const Startupster& startupster) override;
 
  private:
-  rt::Task<> StartCrossLoading();
   rt::Task<> StartOnOpenScene();
-};
-
-class DevModeCastingHandler : public BundleCastingHandler {
-  RT_OBJECT(DevModeCastingHandler)
-  explicit DevModeCastingHandler(const std::string& /*appId*/) {}
-};
-
-class DevModeGoBackManager : public BundleGoBackManager {
-  RT_OBJECT(DevModeGoBackManager)
 };
 
 class DevModeSubAppLoader : public rt::Object, public Kestrum::Nimbo::SubAppSys::ISubAppLoader {
@@ -49,20 +36,6 @@ class DevModeSubAppLoader : public rt::Object, public Kestrum::Nimbo::SubAppSys:
 
  private:
   const rt::Ref<BundleSubAppLoader> _bundleLoader = rt::New<BundleSubAppLoader>();
-};
-
-// The editor has the assets of the app that is being made at hand.
-class DevModePreloadingResLoader : public rt::Object, public Kestrum::Nimbo::SubAppSys::ISubAppResPreloader {
-  RT_OBJECT(DevModePreloadingResLoader)
-  rt::Task<> Preload(rt::Ref<BundleSubAppLoader::SubApp> subApp) override;
-  rt::Task<> UnloadAll(rt::Ref<BundleSubAppLoader::SubApp> subApp) override;
-};
-
-// The open scene has no address, so that the way back from other sub-apps leads to the first entry.
-class DevModeSubAppStartingStageHandler : public AppStageHandler {
-  RT_OBJECT(DevModeSubAppStartingStageHandler)
-  SubAppStageValue GetStage() const override { return SubAppStageValue::StartDomainLoading; }
-  void Handle(const rt::Ref<SubApp>& subApp) override;
 };
 
 }  // namespace App::Main

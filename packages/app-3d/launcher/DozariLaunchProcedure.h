@@ -13,14 +13,7 @@ class DozariLaunchProcedure : public BasicLaunchProcedure {
  protected:
   void OnBuild(const Startupster& startupster) override;
   void BeforeLaunch(const Startupster& startupster) override;
-
- private:
-  rt::Task<> StartCrossLoading();
-  static void InstallSubAppServices();
-  static void ListenForSubAppData();
-  // The first time that the server's data has come, the main sub-app looks for its own update.
-  static void OnSubAppDataUpdated(bool changed);
-  static void ReturnToMain();
+  rt::Task<> StartCrossLoading() override;
 };
 
 }  // namespace App::Main

@@ -34,7 +34,7 @@ rt::Task<> FrameworkLauncherDozari::PreloadAsync() {
 
 rt::Task<> FrameworkLauncherDozari::LoadGameAsync(NativeMessage, rt::CancelToken token) {
   DidavUrezi::SendGameState3D("20.030.0000 StartFramwork.Start | app=" + m_AppId);
-  _startup = StartFramwork(token);
+  _startup = RunStartup(token);
   co_await _startup;
   DidavUrezi::SendGameState3D("20.030.9666 StartFramwork.Over! | app=" + m_AppId);
   AppLauncher::LoadSubAppWithToken(Kestrum::Zaziv::Core3D::AppCfg3D::Default->GetAppId(), token, &AutoWelcome::Init);

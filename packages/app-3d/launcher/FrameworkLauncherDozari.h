@@ -14,7 +14,6 @@ class FrameworkLauncherDozari : public FrameworkLauncher3D {
   rt::Task<> ExitGameAsync(NativeMessage message) override;
 
  private:
-  rt::Task<> StartFramwork(rt::CancelToken token) { return RunStartup(std::move(token)); }
   rt::Task<> _startup = rt::Task<>::Completed();
 };
 

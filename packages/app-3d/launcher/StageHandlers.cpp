@@ -109,68 +109,95 @@ void SetupRenderPipelineHandler::Handle(const rt::Ref<SubApp>& subApp) {
   SetPipelineSettings(settings);
 }
 
-void SubAppStartingStageHandler::Handle(const rt::Ref<SubApp>& subApp) {
-  // A game whose code never ran has ended without this. One that is launched beside others leaves them what they have.
-  if (subApp->GetLaunchMode() == SubAppLaunchMode::Single) Kestrum::Zaziv::StartupState::ForgetGame();
-  rt::Input::SetMultiTouchEnabled(true);
-  rt::Assets::Start(subApp->GetAppId());
-  CatalogKit::StartUp();
-  CrashReportHelper::PrintLog("[3D] Addressables and Catalog Init: " + subApp->GetAppId());
-}
+namespace {
 
-void SubAppStartedStageHandler::Handle(const rt::Ref<SubApp>& subApp) {
-  const std::string tag = "[SubAppStartedStageHandler]SubApp ";
-  ZQV::Log::Info(tag + subApp->GetAppId() + " started.");
-  rt::AudioListener::SetVolume(1);
-  const rt::Ref<SubAppLaunchArgs>& args = subApp->GetLaunchArgs();
-  if (!args) return ZQV::Log::Info(tag + "Launch Args is null.");
-  LogLaunchArgs(args, tag + "Launch Args", tag + "Option", tag + "Launch Args Options is null.");
-  Option customPath = FindOption(args, "custom_path");
-  if (!customPath) return;
-  // The host has opened it directly.
-  GameStatusSender::SendGameStatus(GameStatus::IntoGame);
-  const std::string path = ToText(customPath);
-  if (path.empty()) return;
-  SendEmbedGameStatus(EmbedGameStatus::IntoGame);
-  ZQV::Log::Info("SubApp " + subApp->GetAppId() + " started with custom path: " + path);
-}
-
-rt::Task<> SubAppPrepareStartedStageHandler::HandleAsync(rt::Ref<SubApp> subApp, rt::CancelToken token) {
-  const std::string tag = "[SubAppPrepareStartedStageHandler]";
-  ZQV::Log::Info(tag + "SubApp " + subApp->GetAppId() + " started.");
-  token.ThrowIfCancelled();
-  const rt::Ref<SubAppLaunchArgs> last = SubAppSystem::GetLastLaunchArgs();
-  if (!last) {
-    ZQV::Log::Info(tag + "No Last Launch Args found.");
-    co_return;
+class SubAppStartingStageHandler : public AppStageHandler {
+  RT_LOCAL_OBJECT(SubAppStartingStageHandler, AppStageHandler)
+  SubAppStageValue GetStage() const override { return SubAppStageValue::Starting; }
+  void Handle(const rt::Ref<SubApp>& subApp) override {
+    // A game whose code never ran has ended without this. One that is launched beside others leaves them what they
+    // have.
+    if (subApp->GetLaunchMode() == SubAppLaunchMode::Single) Kestrum::Zaziv::StartupState::ForgetGame();
+    rt::Input::SetMultiTouchEnabled(true);
+    rt::Assets::Start(subApp->GetAppId());
+    CatalogKit::StartUp();
+    CrashReportHelper::PrintLog("[3D] Addressables and Catalog Init: " + subApp->GetAppId());
   }
-  LogLaunchArgs(last, tag + "Last Launch Args", tag + "Option", tag + "Last Launch Args Options is null.");
-  const std::string path = ToText(FindOption(last, "custom_path"));
-  if (path.empty() || last->AppId == subApp->GetAppId()) co_return;
-  const Silence silence;
-  SendEmbedGameStatus(EmbedGameStatus::GameExit);
-  ZQV::Log::Info("SubApp " + last->AppId + " exited with custom path: " + path);
-  co_await rt::Delay(0.2, rt::Clock::Real, token);
-  co_await rt::Delay(0.2, rt::Clock::Real, token);
-  GameStatusSender::SendGameStatus(GameStatus::GoBackToHomePage);
-}
+};
 
-void SubAppDestroyingStageHandler::Handle(const rt::Ref<SubApp>& subApp) {
-  Kestrum::Brio::Lib::SceneTrans::Kill();
-  rt::Tweens::KillAll();
-  Kestrum::Nimbo::Product::ParentVerification::Clear();
-  Kestrum::Nimbo::Product::Ads::GetRewardVideo()->Clear();
-  if (SubAppSystem::IsBesideOthers(subApp)) return;
-  CatalogKit::ClearEverything();
-  rt::Assets::TearDown();
-}
+class SubAppStartedStageHandler : public AppStageHandler {
+  RT_LOCAL_OBJECT(SubAppStartedStageHandler, AppStageHandler)
+  SubAppStageValue GetStage() const override { return SubAppStageValue::Started; }
+  void Handle(const rt::Ref<SubApp>& subApp) override {
+    const std::string tag = "[SubAppStartedStageHandler]SubApp ";
+    ZQV::Log::Info(tag + subApp->GetAppId() + " started.");
+    rt::AudioListener::SetVolume(1);
+    const rt::Ref<SubAppLaunchArgs>& args = subApp->GetLaunchArgs();
+    if (!args) return ZQV::Log::Info(tag + "Launch Args is null.");
+    LogLaunchArgs(args, tag + "Launch Args", tag + "Option", tag + "Launch Args Options is null.");
+    Option customPath = FindOption(args, "custom_path");
+    if (!customPath) return;
+    // The host has opened it directly.
+    GameStatusSender::SendGameStatus(GameStatus::IntoGame);
+    const std::string path = ToText(customPath);
+    if (path.empty()) return;
+    SendEmbedGameStatus(EmbedGameStatus::IntoGame);
+    ZQV::Log::Info("SubApp " + subApp->GetAppId() + " started with custom path: " + path);
+  }
+};
 
-void SubAppDestroyedStageHandler::Handle(const rt::Ref<SubApp>&) {
-  rt::Ref<rt::RenderPipelineAsset> pipeline = rt::RenderLoop::GetDefaultPipeline();
-  if (!pipeline) return;
-  ZQV::Log::Info("卸载渲染管线:" + pipeline->GetName());
-  SetPipeline(nullptr);
-}
+// Tells the host when the child has left a game that the host itself had opened.
+class SubAppPrepareStartedStageHandler : public AppStageHandler {
+  RT_LOCAL_OBJECT(SubAppPrepareStartedStageHandler, AppStageHandler)
+  SubAppStageValue GetStage() const override { return SubAppStageValue::PrepareStarted; }
+  bool IsAsync() const override { return true; }
+  rt::Task<> HandleAsync(rt::Ref<SubApp> subApp, rt::CancelToken token) override {
+    const std::string tag = "[SubAppPrepareStartedStageHandler]";
+    ZQV::Log::Info(tag + "SubApp " + subApp->GetAppId() + " started.");
+    token.ThrowIfCancelled();
+    const rt::Ref<SubAppLaunchArgs> last = SubAppSystem::GetLastLaunchArgs();
+    if (!last) {
+      ZQV::Log::Info(tag + "No Last Launch Args found.");
+      co_return;
+    }
+    LogLaunchArgs(last, tag + "Last Launch Args", tag + "Option", tag + "Last Launch Args Options is null.");
+    const std::string path = ToText(FindOption(last, "custom_path"));
+    if (path.empty() || last->AppId == subApp->GetAppId()) co_return;
+    const Silence silence;
+    SendEmbedGameStatus(EmbedGameStatus::GameExit);
+    ZQV::Log::Info("SubApp " + last->AppId + " exited with custom path: " + path);
+    co_await rt::Delay(0.2, rt::Clock::Real, token);
+    co_await rt::Delay(0.2, rt::Clock::Real, token);
+    GameStatusSender::SendGameStatus(GameStatus::GoBackToHomePage);
+  }
+};
+
+class SubAppDestroyingStageHandler : public AppStageHandler {
+  RT_LOCAL_OBJECT(SubAppDestroyingStageHandler, AppStageHandler)
+  SubAppStageValue GetStage() const override { return SubAppStageValue::Destroying; }
+  void Handle(const rt::Ref<SubApp>& subApp) override {
+    Kestrum::Brio::Lib::SceneTrans::Kill();
+    rt::Tweens::KillAll();
+    Kestrum::Nimbo::Product::ParentVerification::Clear();
+    Kestrum::Nimbo::Product::Ads::GetRewardVideo()->Clear();
+    if (SubAppSystem::IsBesideOthers(subApp)) return;
+    CatalogKit::ClearEverything();
+    rt::Assets::TearDown();
+  }
+};
+
+class SubAppDestroyedStageHandler : public AppStageHandler {
+  RT_LOCAL_OBJECT(SubAppDestroyedStageHandler, AppStageHandler)
+  SubAppStageValue GetStage() const override { return SubAppStageValue::Destroyed; }
+  void Handle(const rt::Ref<SubApp>&) override {
+    rt::Ref<rt::RenderPipelineAsset> pipeline = rt::RenderLoop::GetDefaultPipeline();
+    if (!pipeline) return;
+    ZQV::Log::Info("卸载渲染管线:" + pipeline->GetName());
+    SetPipeline(nullptr);
+  }
+};
+
+}  // namespace
 
 void AddStageHandlers() {
   SubAppSystem::AddGlobalStageHandler(rt::New<SetupRenderPipelineHandler>());
@@ -183,10 +210,5 @@ void AddStageHandlers() {
 
 RT_CLASS(AppStageHandler, RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppStageHandler));
 RT_CLASS(SetupRenderPipelineHandler, RT_BASES(AppStageHandler));
-RT_CLASS(SubAppStartingStageHandler, RT_BASES(AppStageHandler));
-RT_CLASS(SubAppStartedStageHandler, RT_BASES(AppStageHandler));
-RT_CLASS(SubAppPrepareStartedStageHandler, RT_BASES(AppStageHandler));
-RT_CLASS(SubAppDestroyingStageHandler, RT_BASES(AppStageHandler));
-RT_CLASS(SubAppDestroyedStageHandler, RT_BASES(AppStageHandler));
 
 }  // namespace App::Main

@@ -22,38 +22,6 @@ class SetupRenderPipelineHandler : public AppStageHandler {
   rt::Ref<::ZQV::Res::IResourceManager> m_Res;
 };
 
-class SubAppStartingStageHandler : public AppStageHandler {
-  RT_OBJECT(SubAppStartingStageHandler)
-  SubAppStageValue GetStage() const override { return SubAppStageValue::Starting; }
-  void Handle(const rt::Ref<SubApp>& subApp) override;
-};
-
-class SubAppStartedStageHandler : public AppStageHandler {
-  RT_OBJECT(SubAppStartedStageHandler)
-  SubAppStageValue GetStage() const override { return SubAppStageValue::Started; }
-  void Handle(const rt::Ref<SubApp>& subApp) override;
-};
-
-// Tells the host when the child has left a game that the host itself had opened.
-class SubAppPrepareStartedStageHandler : public AppStageHandler {
-  RT_OBJECT(SubAppPrepareStartedStageHandler)
-  SubAppStageValue GetStage() const override { return SubAppStageValue::PrepareStarted; }
-  bool IsAsync() const override { return true; }
-  rt::Task<> HandleAsync(rt::Ref<SubApp> subApp, rt::CancelToken token) override;
-};
-
-class SubAppDestroyingStageHandler : public AppStageHandler {
-  RT_OBJECT(SubAppDestroyingStageHandler)
-  SubAppStageValue GetStage() const override { return SubAppStageValue::Destroying; }
-  void Handle(const rt::Ref<SubApp>& subApp) override;
-};
-
-class SubAppDestroyedStageHandler : public AppStageHandler {
-  RT_OBJECT(SubAppDestroyedStageHandler)
-  SubAppStageValue GetStage() const override { return SubAppStageValue::Destroyed; }
-  void Handle(const rt::Ref<SubApp>& subApp) override;
-};
-
 // Installs all of them.
 void AddStageHandlers();
 

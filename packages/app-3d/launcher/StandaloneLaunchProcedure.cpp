@@ -34,6 +34,17 @@ Scene::Animation ChooseAnimation(const rt::Box& data) {
                                                  : Scene::GetDefaultSwitchSceneAnimation();
 }
 
+// Goes back, or to the first scene, whenever a sub-app asks for it, even during a switch.
+class StandaloneCastingHandler : public rt::Object, public Kestrum::Nimbo::SubAppSys::ISubAppCastingHandler {
+  RT_LOCAL_OBJECT(StandaloneCastingHandler, Kestrum::Nimbo::SubAppSys::ISubAppCastingHandler)
+  void AddListeners(const rt::Ref<ZQV::Cast::ICaster>& caster) override {
+    caster->Add(MessageNames::Back, {this, &StandaloneCastingHandler::OnBack});
+    caster->Add(MessageNames::Quit, {this, &StandaloneCastingHandler::OnQuit});
+  }
+  void OnBack(const rt::Box& data) { Scene::GoBack(ChooseAnimation(data)); }
+  void OnQuit(const rt::Box& data) { Scene::GoRoot(ChooseAnimation(data)); }
+};
+
 void ReturnToFirstScene() {
   Scene::GetGoBackManager()->Clear();
   BasicLaunchProcedure::DropSwitchSession();
@@ -88,16 +99,7 @@ void UELaunchProcedure::Launch() {
   AppLauncher::LoadSubApp(::Kestrum::Nimbo::UEToolkit::UE::SUBAPP_ID, &AutoWelcome::Init);
 }
 
-void StandaloneCastingHandler::AddListeners(const rt::Ref<ZQV::Cast::ICaster>& caster) {
-  caster->Add(MessageNames::Back, {this, &StandaloneCastingHandler::OnBack});
-  caster->Add(MessageNames::Quit, {this, &StandaloneCastingHandler::OnQuit});
-}
-
-void StandaloneCastingHandler::OnBack(const rt::Box& data) { Scene::GoBack(ChooseAnimation(data)); }
-void StandaloneCastingHandler::OnQuit(const rt::Box& data) { Scene::GoRoot(ChooseAnimation(data)); }
-
 RT_CLASS(StandaloneLaunchProcedure, RT_BASES(BasicLaunchProcedure));
 RT_CLASS(UELaunchProcedure, RT_BASES(StandaloneLaunchProcedure));
-RT_CLASS(StandaloneCastingHandler, RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppCastingHandler));
 
 }  // namespace App::Main

@@ -1,6 +1,5 @@
 #pragma once
 #include "app-3d/launcher/BasicLaunchProcedure.h"
-#include "sub-apps/sub-app-system/launching/LaunchServices.h"
 
 namespace App::Main {
 
@@ -22,14 +21,6 @@ class UELaunchProcedure : public StandaloneLaunchProcedure {
 
  protected:
   void OnBuild(const Startupster& startupster) override;
-};
-
-// Goes back, or to the first scene, whenever a sub-app asks for it, even during a switch.
-class StandaloneCastingHandler : public rt::Object, public Kestrum::Nimbo::SubAppSys::ISubAppCastingHandler {
-  RT_OBJECT(StandaloneCastingHandler)
-  void AddListeners(const rt::Ref<ZQV::Cast::ICaster>& caster) override;
-  virtual void OnBack(const rt::Box& data);
-  virtual void OnQuit(const rt::Box& data);
 };
 
 }  // namespace App::Main

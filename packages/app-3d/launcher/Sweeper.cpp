@@ -1,7 +1,5 @@
 #include "app-3d/launcher/Sweeper.h"
 
-#include <algorithm>
-
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/text/Format.h"

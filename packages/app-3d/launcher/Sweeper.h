@@ -9,8 +9,8 @@ namespace Tovu::E3D::Sweepers {
 // is logged and stops nothing.
 //
 //   auto sweeper = rt::New<Sweeper>();
-//   sweeper->Front("CoreToken", &CoreToken::ClearEverything, -1);
-//   sweeper->Back("Scenes", &Scenes::UnloadAllAsync, -1);               gives a task: the next step waits for it
+//   sweeper->Front("CoreToken", &CoreToken::ClearEverything);
+//   sweeper->Back("Scenes", &Scenes::UnloadAllAsync);               gives a task: the next step waits for it
 //   co_await sweeper->RunAsync();
 class Sweeper : public rt::Object {
   RT_OBJECT(Sweeper)
@@ -30,10 +30,10 @@ class Sweeper : public rt::Object {
   };
   // In place of the phase's earlier step of that name, at the end of the phase.
   void Add(const std::string& name, Step step, Phase phase, int priority);
-  void Front(const std::string& name, Step step, int priority) { Add(name, std::move(step), Phase::Front, priority); }
-  void Middle(const std::string& name, Step step, int priority) { Add(name, std::move(step), Phase::Middle, priority); }
-  void Back(const std::string& name, Step step, int priority) { Add(name, std::move(step), Phase::Back, priority); }
-  void Final(const std::string& name, Step step, int priority) { Add(name, std::move(step), Phase::Final, priority); }
+  void Front(const char* name, Step step, int priority = -1) { Add(name, std::move(step), Phase::Front, priority); }
+  void Middle(const char* name, Step step, int priority = -1) { Add(name, std::move(step), Phase::Middle, priority); }
+  void Back(const char* name, Step step, int priority = -1) { Add(name, std::move(step), Phase::Back, priority); }
+  void Final(const char* name, Step step, int priority = -1) { Add(name, std::move(step), Phase::Final, priority); }
 
   // Steps may add others meanwhile: they run if their phase has not begun. Nothing is left in the end.
   rt::Task<> RunAsync();

@@ -2,7 +2,6 @@
 
 #include "engine/core/Describe.h"
 #include "foundation/core3d/helpers/DebugConsoleHelper.h"
-#include "foundation/ks-brio/IEaseEvaluator.h"
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/Bootstrapper.h"
 #include "services/zqv/ModuleSteps.h"
@@ -30,13 +29,6 @@ void ZQVLauncher::Execute(const std::string& appId) {
     return ZQV::Log::SetScreenPrinter(rt::New<ZQV::Impl::Log::Default::EmptyScrenPrinter>());
   ZQV::Log::SetScreenPrinter(rt::New<NimboScreenPrinter>());
   NimboScreenPrinter::AddCheats();
-}
-
-using Evaluator = Kestrum::Brio::IEaseEvaluator;
-
-bool AppEaseEvaluator::CanEvaluate(const rt::Box& ease) const { return rt::Is<Evaluator>(ease.GetObject()); }
-float AppEaseEvaluator::Evaluate(const rt::Box& ease, float from, float to, float t) const {
-  return ease.Get<rt::Ref<Evaluator>>()->Evaluate(from, to, t);
 }
 
 RT_CLASS(AppEaseEvaluator, RT_BASES(ZQV::IEaseEvaluator));

@@ -1,6 +1,7 @@
 #pragma once
 #include <string>
 
+#include "foundation/ks-brio/IEaseEvaluator.h"
 #include "services/zqv/EaseEvaluatorManager.h"
 
 namespace App::Main {
@@ -14,8 +15,11 @@ class ZQVLauncher {
 // Lets the services' tweens run on the utility library's curves.
 class AppEaseEvaluator : public rt::Object, public ::ZQV::IEaseEvaluator {
   RT_OBJECT(AppEaseEvaluator)
-  bool CanEvaluate(const rt::Box& ease) const override;
-  float Evaluate(const rt::Box& ease, float from, float to, float t) const override;
+  using Evaluator = Kestrum::Brio::IEaseEvaluator;
+  bool CanEvaluate(const rt::Box& ease) const override { return rt::Is<Evaluator>(ease.GetObject()); }
+  float Evaluate(const rt::Box& ease, float from, float to, float t) const override {
+    return ease.Get<rt::Ref<Evaluator>>()->Evaluate(from, to, t);
+  }
 };
 
 }  // namespace App::Main

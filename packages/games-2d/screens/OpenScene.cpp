@@ -157,6 +157,9 @@ class OpenLayer : public rt::Behaviour {
                                          : textTitle ? textTitle->GetTransform()
                                                      : nullptr;
     if (!title) return OnTitleShown();
+    // One that is too long for a line is broken between its words.
+    if (!isPicture && textTitle->GetPreferredWidth() > textTitle->GetTransform()->AsRect()->GetSize().x)
+      textTitle->SetText(rt::Replace(textTitle->GetText(), SPACE, " "));
     const float size = isPicture ? 1.35f : 0.5f;
     (isPicture ? Tweens::Fade(rendererTitle, 1, 0.3f) : Tweens::Fade(rt::Ref<rt::Graphic>(textTitle), 1, 0.3f))
         ->SetEase(Ease::OutSine);

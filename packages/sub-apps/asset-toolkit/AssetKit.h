@@ -109,12 +109,10 @@ class AssetKit : public rt::Object, public IAssetKit {
   Asset LoadFromCache(const std::string& key, LoadType loadType);
   Asset CompleteLoadAsset(const rt::Ref<rt::AssetHandle>& handle, const std::string& key, LoadType loadType);
   Asset CreateErrorAsset(const std::string& name, const std::exception_ptr& error);
-  Scene CompleteSceneLoad(const rt::Ref<rt::SceneHandle>& handle, const std::string& abPath, const std::string& name,
-                          bool activateOnLoad, bool additive, LoadType loadType);
-  Scene CreateErrorSceneAsset(const std::string& abPath, const std::exception_ptr& error);
+  // These do the same whether the caller waits here or not.
+  rt::Task<Scene> OpenScene(bool isAsync, std::string abPath, bool activateOnLoad, bool additive, LoadType loadType);
+  rt::Task<bool> OpenBundles(bool isAsync, Locations locations, rt::CancelToken token);
   rt::Ref<rt::AssetLocation> FindStaticAsset(const std::string& abPath, const rt::CancelToken& token);
-  rt::Ref<rt::AssetHandle> StartPreload(const Locations& locations);
-  bool EndPreload(const rt::Ref<rt::AssetHandle>& handle, const Locations& locations);
   // Both give the error to remember.
   std::exception_ptr LogForMissing(const std::string& msg, const std::string& name, const std::string& error);
   std::exception_ptr LogForBroken(const std::string& caller, const std::string& name, const std::string& address,

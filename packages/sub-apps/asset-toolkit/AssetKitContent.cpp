@@ -11,68 +11,47 @@ namespace Kestrum::Nimbo::AssetToolkit {
 using rt::Assets;
 using rt::Ref;
 
-namespace {
-
-rt::LoadSceneMode ModeOf(bool additive) { return additive ? rt::LoadSceneMode::Additive : rt::LoadSceneMode::Single; }
-
-std::exception_ptr NoPath() { return std::make_exception_ptr(rt::ArgumentNullException("abPath")); }
-
-}  // namespace
-
 AssetKit::Scene AssetKit::LoadScene(const std::string& abPath, bool activateOnLoad, bool additive, LoadType loadType) {
-  ThrowIfDestoryed();
-  if (rt::IsBlank(abPath)) {
-    LogError("[LoadScene] Param assetName is null");
-    return SceneAsset::Empty("", _appId, NoPath());
-  }
-  std::exception_ptr lastError;
-  for (const std::string& name : _languages.BuildAddressNames(abPath)) {
-    if (!Assets::Find<rt::Scene>(name, _appId)) {
-      lastError = LogForMissing("[LoadScene] 无效的Key", name, "无效的Key: " + name);
-      continue;
-    }
-    Ref<rt::SceneHandle> handle = Assets::LoadSceneAsync(name, _appId, ModeOf(additive), activateOnLoad);
-    handle->WaitForCompletion();
-    if (handle->GetScene()) return CompleteSceneLoad(handle, abPath, name, activateOnLoad, additive, loadType);
-    lastError = LogForBroken("[LoadScene]", name, abPath, handle, lastError);
-  }
-  return CreateErrorSceneAsset(abPath, lastError);
+  return OpenScene(false, abPath, activateOnLoad, additive, loadType).GetResult();
 }
 
 rt::Task<AssetKit::Scene> AssetKit::LoadSceneAsync(std::string abPath, bool activateOnLoad, bool additive,
                                                    LoadType loadType) {
+  return OpenScene(true, std::move(abPath), activateOnLoad, additive, loadType);
+}
+
+rt::Task<AssetKit::Scene> AssetKit::OpenScene(bool isAsync, std::string abPath, bool activateOnLoad, bool additive,
+                                              LoadType loadType) {
   ThrowIfDestoryed();
+  const std::string caller = isAsync ? "[LoadSceneAsync]" : "[LoadScene]";
   if (rt::IsBlank(abPath)) {
-    LogError("[LoadSceneAsync] Param assetName is null");
-    co_return SceneAsset::Empty("", _appId, NoPath());
+    LogError(caller + " Param assetName is null");
+    co_return SceneAsset::Empty("", _appId, std::make_exception_ptr(rt::ArgumentNullException("abPath")));
   }
+  const rt::LoadSceneMode mode = additive ? rt::LoadSceneMode::Additive : rt::LoadSceneMode::Single;
   std::exception_ptr lastError;
   const std::vector<std::string> names = _languages.BuildAddressNames(abPath);
   for (const std::string& name : names) {
     Ref<rt::AssetLocation> location = Assets::Find<rt::Scene>(name, _appId);
     if (!location) {
-      lastError = LogForMissing("[LoadSceneAsync] 无效的Key", name, "无效的Key: " + name);
+      lastError = LogForMissing(caller + " 无效的Key", name, "无效的Key: " + name);
       continue;
     }
-    Ref<rt::SceneHandle> handle = Assets::LoadSceneAsync(location, ModeOf(additive), activateOnLoad);
-    co_await handle;
-    co_await rt::LastUpdate();
-    if (handle->GetScene()) co_return CompleteSceneLoad(handle, abPath, name, activateOnLoad, additive, loadType);
-    lastError = LogForBroken("[LoadSceneAsync]", name, name, handle, lastError);
+    Ref<rt::SceneHandle> handle = Assets::LoadSceneAsync(location, mode, activateOnLoad);
+    if (isAsync) {
+      co_await handle;
+      co_await rt::LastUpdate();
+    } else {
+      handle->WaitForCompletion();
+    }
+    if (handle->GetScene()) {
+      _languages.SetRollbackLanguage(abPath, name);
+      co_return rt::New<SceneAsset>(name, _appId, handle, activateOnLoad, additive, loadType);
+    }
+    lastError = LogForBroken(caller, name, isAsync ? name : abPath, handle, lastError);
   }
-  co_return CreateErrorSceneAsset(abPath, lastError);
-}
-
-AssetKit::Scene AssetKit::CompleteSceneLoad(const Ref<rt::SceneHandle>& handle, const std::string& abPath,
-                                            const std::string& name, bool activateOnLoad, bool additive,
-                                            LoadType loadType) {
-  _languages.SetRollbackLanguage(abPath, name);
-  return rt::New<SceneAsset>(name, _appId, handle, activateOnLoad, additive, loadType);
-}
-
-AssetKit::Scene AssetKit::CreateErrorSceneAsset(const std::string& abPath, const std::exception_ptr& error) {
   LogError("加载错误，创建空的SceneAsset. appId: " + _appId + ", address: " + abPath);
-  return SceneAsset::Empty(abPath, _appId, error);
+  co_return SceneAsset::Empty(abPath, _appId, lastError);
 }
 
 bool AssetKit::HasStaticAsset(const std::string& abPath, const std::string& appId) {
@@ -115,39 +94,32 @@ rt::Task<std::string> AssetKit::GetStaticAssetPathAsync(std::string abPath, rt::
   co_return ready.value_or("");
 }
 
-bool AssetKit::PreloadBundles(const Locations& locations) {
-  if (locations.empty()) {
-    LogError("[PreloadAssetBundles] 预加载失败：资源列表不能为空");
-    return false;
-  }
-  Ref<rt::AssetHandle> handle = StartPreload(locations);
-  handle->WaitForCompletion();
-  return EndPreload(handle, locations);
-}
+bool AssetKit::PreloadBundles(const Locations& locations) { return OpenBundles(false, locations, {}).GetResult(); }
 
 rt::Task<bool> AssetKit::PreloadBundlesAsync(Locations locations, rt::CancelToken token) {
+  return OpenBundles(true, std::move(locations), std::move(token));
+}
+
+rt::Task<bool> AssetKit::OpenBundles(bool isAsync, Locations locations, rt::CancelToken token) {
   token.ThrowIfCancelled();
   if (locations.empty()) {
-    LogError("[PreloadAssetBundles]预加载失败：资源列表不能为空");
+    LogError(isAsync ? "[PreloadAssetBundles]预加载失败：资源列表不能为空"
+                     : "[PreloadAssetBundles] 预加载失败：资源列表不能为空");
     co_return false;
   }
-  Ref<rt::AssetHandle> handle = StartPreload(locations);
-  co_await handle;
-  co_await rt::LastUpdate(token);
-  co_return EndPreload(handle, locations);
-}
-
-Ref<rt::AssetHandle> AssetKit::StartPreload(const Locations& locations) {
   const rt::AssetLocation& first = *locations.front();
-  return Assets::LoadBundleAsync(rt::New<rt::AssetLocation>(
+  Ref<rt::AssetHandle> handle = Assets::LoadBundleAsync(rt::New<rt::AssetLocation>(
       first.GetAppId(), first.GetInternalId(), first.GetInternalId(), first.GetProviderId(), first.GetResourceTypes(),
       Locations(locations.begin() + 1, locations.end()), first.GetCrc()));
-}
-
-bool AssetKit::EndPreload(const Ref<rt::AssetHandle>& handle, const Locations& locations) {
-  if (handle->GetStatus() == rt::AssetStatus::Succeeded) return true;
-  LogForLoadFailed("[PreloadAssetBundles] 预加载失败", locations.front()->GetInternalId(), handle->GetError());
-  return false;
+  if (isAsync) {
+    co_await handle;
+    co_await rt::LastUpdate(token);
+  } else {
+    handle->WaitForCompletion();
+  }
+  if (handle->GetStatus() == rt::AssetStatus::Succeeded) co_return true;
+  LogForLoadFailed("[PreloadAssetBundles] 预加载失败", first.GetInternalId(), handle->GetError());
+  co_return false;
 }
 
 }  // namespace Kestrum::Nimbo::AssetToolkit

@@ -5,15 +5,31 @@
 
 namespace Kestrum::Nimbo::AssetToolkit {
 
-RT_CLASS(IAsset);
 RT_CLASS(IAssetKit);
-RT_CLASS(BundleAsset, RT_BASES(IAsset, ZQV::Res::IRes, rt::IDisposable));
+RT_CLASS(IAsset, RT_BASES(ZQV::Res::IRes, rt::IDisposable));
+RT_CLASS(BundleAsset, RT_BASES(IAsset));
+
+std::exception_ptr IAsset::GetException() const {
+  return _otherException || !_handle ? _otherException : _handle->GetError();
+}
+
+void IAsset::Cleanup() {
+  _isDone = false;
+  if (_isReleased || !_handle || !_handle->IsValid()) return;
+  AssetKit::LogInfo("释放AB资源: " + GetAssetName());
+  _isReleased = true;
+  ReleaseHandle();
+}
+
+void IAsset::SetFailed(std::exception_ptr error) {
+  _isReleased = true;
+  _otherException = std::move(error);
+}
 
 rt::Ref<BundleAsset> BundleAsset::Empty(const rt::Ref<IAssetKit>& assetKit, std::string fullName, std::string appId,
                                         std::exception_ptr ex) {
   auto asset = rt::New<BundleAsset>(assetKit, std::move(fullName), std::move(appId));
-  asset->_isReleased = true;
-  asset->_otherException = std::move(ex);
+  asset->SetFailed(std::move(ex));
   return asset;
 }
 
@@ -27,23 +43,11 @@ void BundleAsset::SetHandle(const rt::Ref<rt::AssetHandle>& handle) {
   if (earlier && !(earlier == handle)) earlier->Release();
 }
 
-void BundleAsset::Cleanup() {
-  _isDone = false;
-  if (_isReleased || !_handle || !_handle->IsValid()) return;
-  AssetKit::LogInfo("释放AB资源: " + _fullName);
-  _isReleased = true;
-  _handle->Release();
-}
-
 void BundleAsset::Release() {
   if (auto kit = _assetKit.Lock())
     kit->UnloadAsset(this);
   else
     Cleanup();
-}
-
-std::exception_ptr BundleAsset::GetException() const {
-  return _otherException || !_handle ? _otherException : _handle->GetError();
 }
 
 rt::Ref<rt::Object> BundleAsset::GetAsset() const {

@@ -10,7 +10,6 @@
 #include "engine/tasks/Time.h"
 #include "foundation/core3d/CoreObject.h"
 #include "foundation/core3d/natives/NativeCallbackInterface.h"
-#include "foundation/ksjson/KSJsonObject.h"
 #include "services/zqv/save/Save.h"
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/cocos-applets/CocosAppletDownloader.h"

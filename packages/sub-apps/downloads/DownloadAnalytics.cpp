@@ -1,5 +1,4 @@
 // What a ModularSubAppDownloader tells the analytics.
-#include <algorithm>
 
 #include "engine/core/text/Text.h"
 #include "foundation/core3d/AppCfg3D.h"

@@ -17,11 +17,14 @@ namespace App::Main {
 using ::Kestrum::Nimbo::CocosApplets::CocosAppletDownloader;
 using ::Kestrum::Nimbo::CocosApplets::CocosAppletDownloadOptions;
 using ::Kestrum::Nimbo::SubAppSys::SegmentsDownloadPolicy;
+using ::Kestrum::Nimbo::SubAppSys::SuperDownload::DownloadOptions;
 using ::Tovu::E3D::GoogleGAD::GoogleAssetDelivery;
 using ::ZQV::Log;
 
+namespace {
+
 // The store's pack must not be older than what the server has.
-static bool IsPackNewEnough(const std::string& appId) {
+bool IsPackNewEnough(const std::string& appId) {
   // The module looks for itself once the data is there.
   if (!SubAppDataService::Current->HasData()) return true;
   auto model = SubAppDataService::Current->GetData(appId);
@@ -31,6 +34,43 @@ static bool IsPackNewEnough(const std::string& appId) {
   Log::Info(rt::Format("GAD资源版本号{0}小于目标版本号{1}不同，不进行GAD下载", offered, wanted));
   return false;
 }
+
+rt::Ref<ISubAppDownloadModule> MakeMainPart(ModularSubAppDownloader& downloader, const DownloadOptions& options) {
+  const std::string& appId = options.GetAppId();
+  auto mainPart =
+      rt::New<SubAppMainPartDownloader>(appId, options.GetSegmentsDownloadPolicy() == SegmentsDownloadPolicy::All,
+                                        options.GetOverrideLang().value_or(""));
+  if (!GoogleAssetDelivery::CanDownload(appId)) return mainPart;
+  bool forceGAD = !SubAppDataService::Current->HasData();
+  if (!forceGAD && !IsPackNewEnough(appId)) return mainPart;
+  if (!forceGAD) Log::Info("本次下载子包" + appId + "的主体将在下载失败以后尝试使用GAD下载");
+  downloader.forceGAD = forceGAD;
+  return rt::New<GADSubAppDownloadWrapper>(mainPart, forceGAD);
+}
+
+bool NeedsExtraSegments(const DownloadOptions& options) {
+  const std::string& appId = options.GetAppId();
+  SegmentsDownloadPolicy policy = options.GetSegmentsDownloadPolicy();
+  if (policy == SegmentsDownloadPolicy::None || policy == SegmentsDownloadPolicy::All) return false;
+  if (GoogleAssetDelivery::IsInstallDownload(appId)) return false;
+  if (!SubAppDataService::Current->HasData() && GoogleAssetDelivery::CanDownload(appId)) return false;
+  // Before the server's data have come, the module waits for them and looks for the tag itself.
+  auto model = SubAppDataService::Current->GetData(appId);
+  return !model || model->HasTag(SegmentsDownloadUtil::TAG_SPECIAL_SEGMENTS);
+}
+
+void AddModules(ModularSubAppDownloader& downloader, const DownloadOptions& options) {
+  const std::string& appId = options.GetAppId();
+  std::string lang = options.GetOverrideLang().value_or("");
+  const auto& segments = options.GetSegments();
+  if (!options.GetOnlySegments() && !GoogleAssetDelivery::IsInstallDownload(appId))
+    downloader.AddModule(MakeMainPart(downloader, options));
+  if (segments && !segments->empty()) downloader.AddModule(rt::New<SubAppSegmentsDownloader>(appId, *segments, lang));
+  if (NeedsExtraSegments(options))
+    downloader.AddModule(rt::New<SubAppExtraSegmentsDownloader>(appId, options.GetSegmentsDownloadPolicy(), lang));
+}
+
+}  // namespace
 
 rt::Ref<ModularSuperDownloaderFactory::ISubAppSuperDownloader> ModularSuperDownloaderFactory::CreateDownloader(
     const Options& options, const AnalyticsInfo& analytics) {
@@ -54,42 +94,6 @@ rt::Ref<ModularSuperDownloaderFactory::ISubAppSuperDownloader> ModularSuperDownl
   addInfo(downloader);
   downloader->StartDownload({});
   return downloader;
-}
-
-void ModularSuperDownloaderFactory::AddModules(ModularSubAppDownloader& downloader, const DownloadOptions& options) {
-  const std::string& appId = options.GetAppId();
-  std::string lang = options.GetOverrideLang().value_or("");
-  const auto& segments = options.GetSegments();
-  if (!options.GetOnlySegments() && !GoogleAssetDelivery::IsInstallDownload(appId))
-    downloader.AddModule(MakeMainPart(downloader, options));
-  if (segments && !segments->empty()) downloader.AddModule(rt::New<SubAppSegmentsDownloader>(appId, *segments, lang));
-  if (NeedsExtraSegments(options))
-    downloader.AddModule(rt::New<SubAppExtraSegmentsDownloader>(appId, options.GetSegmentsDownloadPolicy(), lang));
-}
-
-rt::Ref<ISubAppDownloadModule> ModularSuperDownloaderFactory::MakeMainPart(ModularSubAppDownloader& downloader,
-                                                                           const DownloadOptions& options) {
-  const std::string& appId = options.GetAppId();
-  auto mainPart =
-      rt::New<SubAppMainPartDownloader>(appId, options.GetSegmentsDownloadPolicy() == SegmentsDownloadPolicy::All,
-                                        options.GetOverrideLang().value_or(""));
-  if (!GoogleAssetDelivery::CanDownload(appId)) return mainPart;
-  bool forceGAD = !SubAppDataService::Current->HasData();
-  if (!forceGAD && !IsPackNewEnough(appId)) return mainPart;
-  if (!forceGAD) Log::Info("本次下载子包" + appId + "的主体将在下载失败以后尝试使用GAD下载");
-  downloader.forceGAD = forceGAD;
-  return rt::New<GADSubAppDownloadWrapper>(mainPart, forceGAD);
-}
-
-bool ModularSuperDownloaderFactory::NeedsExtraSegments(const DownloadOptions& options) {
-  const std::string& appId = options.GetAppId();
-  SegmentsDownloadPolicy policy = options.GetSegmentsDownloadPolicy();
-  if (policy == SegmentsDownloadPolicy::None || policy == SegmentsDownloadPolicy::All) return false;
-  if (GoogleAssetDelivery::IsInstallDownload(appId)) return false;
-  if (!SubAppDataService::Current->HasData() && GoogleAssetDelivery::CanDownload(appId)) return false;
-  // Before the server's data have come, the module waits for them and looks for the tag itself.
-  auto model = SubAppDataService::Current->GetData(appId);
-  return !model || model->HasTag(SegmentsDownloadUtil::TAG_SPECIAL_SEGMENTS);
 }
 
 RT_CLASS(ModularSuperDownloaderFactory, RT_BASES(Kestrum::Nimbo::SubAppSys::SuperDownload::IDownloaderFactory));

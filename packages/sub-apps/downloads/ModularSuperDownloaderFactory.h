@@ -14,12 +14,6 @@ class ModularSuperDownloaderFactory : public rt::Object,
 
   using IDownloaderFactory::CreateDownloader;
   rt::Ref<ISubAppSuperDownloader> CreateDownloader(const Options& options, const AnalyticsInfo& analytics) override;
-
- private:
-  static void AddModules(ModularSubAppDownloader& downloader, const DownloadOptions& options);
-  static rt::Ref<ISubAppDownloadModule> MakeMainPart(ModularSubAppDownloader& downloader,
-                                                     const DownloadOptions& options);
-  static bool NeedsExtraSegments(const DownloadOptions& options);
 };
 
 }  // namespace App::Main

@@ -14,7 +14,7 @@
 #include "engine/tasks/Delay.h"
 #include "foundation/core3d/CoreObject.h"
 #include "foundation/core3d/CoreTimer.h"
-#include "services/zqv/dl/DL.h"
+#include "services/zqv/dl/DownloadErrors.h"
 #include "services/zqv/log/Log.h"
 #include "services/zqv/request/Request.h"
 #include "services/zqv/sys/Sys.h"
@@ -23,7 +23,6 @@ namespace Tovu::E3D::GoogleGAD {
 
 using ::Kestrum::Zaziv::Core3D::CoreObject;
 using ::Kestrum::Zaziv::Core3D::CoreTimer;
-using ::ZQV::DL;
 using AssetInfo = GoogleAssetDelivery::AssetInfo;
 
 static const rt::StateReset reset(rt::Until::ProcessEnds, &GoogleAssetDelivery::SwitchOff);
@@ -72,8 +71,8 @@ rt::Ref<GoogleAssetDownloadInfo> GoogleAssetDelivery::StartDownload(const std::s
     if (ConvertId(running->GetId()) == key) return running;
   if (!CanDownload(id)) {
     return GoogleAssetDownloadInfo::GetError(
-        id, std::make_exception_ptr(DL::DownloadErrorException(DL::ErrorType::OptionNotSupported,
-                                                               "子包：" + key + "不支持使用GoogleAssetDelivery下载")));
+        id, ::ZQV::MakeDownloadError(::ZQV::DL::ErrorType::OptionNotSupported,
+                                     "子包：" + key + "不支持使用GoogleAssetDelivery下载"));
   }
   auto info = rt::New<GoogleAssetDownloadInfo>(id);
   info->Start(token);

@@ -47,10 +47,6 @@ namespace {
 
 constexpr int32_t kNotSupportedCode = -100001, kOwnFailureCode = -10002;
 
-std::exception_ptr MakeError(DL::ErrorType type, const std::string& message) {
-  return std::make_exception_ptr(DL::DownloadErrorException(type, message));
-}
-
 // Host apps wrap their answer into a text, some of them several times.
 rt::Ref<KSJsonDictionary> Unwrap(rt::Ref<KSJsonObject> data) {
   for (int depth = 0; depth < 6 && data && data->GetRaw().Is<std::string>(); ++depth) {
@@ -145,7 +141,8 @@ void GoogleAssetDownloadInfo::Start(const rt::CancelToken& token) {
 }
 
 void GoogleAssetDownloadInfo::Stop() {
-  if (_isRunning && !IsDone()) End(MakeError(DL::ErrorType::Cancelled, "The download was stopped."), true);
+  if (_isRunning && !IsDone())
+    End(::ZQV::MakeDownloadError(DL::ErrorType::Cancelled, "The download was stopped."), true);
 }
 
 void GoogleAssetDownloadInfo::Error(std::exception_ptr exception, int32_t errorCode) {
@@ -180,7 +177,7 @@ rt::Task<> GoogleAssetDownloadInfo::Run(rt::CancelToken token) {
     End(nullptr, false);
   } else if (_isDownloading && rt::IsError<rt::OperationCanceledException>(error)) {
     using enum DL::ErrorType;
-    Error(MakeError(_downloadTokenSrc->IsCancelled() ? Cancelled : Timeout, rt::MessageOf(error)), 0);
+    Error(::ZQV::MakeDownloadError(_downloadTokenSrc->IsCancelled() ? Cancelled : Timeout, rt::MessageOf(error)), 0);
   } else {
     const bool isTold = ::ZQV::GetDownloadErrorType(error) || rt::IsError<GADErrorException>(error);
     Error(error, isTold ? 0 : kOwnFailureCode);

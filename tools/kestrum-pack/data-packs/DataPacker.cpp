@@ -1,7 +1,5 @@
 #include "tools/kestrum-pack/data-packs/DataPacker.h"
 
-#include <fmt/format.h>
-
 #include <set>
 
 #include "engine/core/Log.h"

@@ -92,10 +92,9 @@ TEST_F(AppGlobalTest, SoundIsAsLoudAsTheHostSays) {
     EXPECT_NEAR(hear("hall.voice"), 0.5, 1e-3);
   }
 
-  auto bgm = New<VolumeSettingsWrapper>("Bgm");
-  bgm->SetValue(-0.5f);
-  EXPECT_EQ(bgm->GetValue(), 0.5f);
-  New<VolumeSettingsWrapper>("Master")->SetValue(3);
+  AppCheats::SetVolume("Bgm", -0.5f);
+  EXPECT_EQ(AppCheats::GetVolume("Bgm"), 0.5f);
+  AppCheats::SetVolume("Master", 3);
   EXPECT_NEAR(hear("hall.bgm"), 1, 1e-3);
   ZQV::Aud::ClearEverything();
 }

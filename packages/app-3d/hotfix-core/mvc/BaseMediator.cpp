@@ -9,7 +9,7 @@
 
 namespace Hotfix::Core {
 
-RT_CLASS(BaseMediator, RT_BASES(Mediator));
+RT_CLASS(BaseMediator, RT_BASES(Mediator, WidgetOwner));
 
 rt::CancelToken BaseMediator::GetToken() {
   return _token.Get(IsDisposed(), "Mediator has been destroyed, TokenSource is null.");
@@ -19,7 +19,7 @@ rt::Ref<rt::CancelSource> BaseMediator::CreateTokenSource() { return AppCore::Cr
 rt::Ref<BaseWidget> BaseMediator::AddWidget(const rt::Type& type, const rt::Ref<rt::Transform>& onObject) {
   if (!type.IsSubclassOf(BaseWidget::StaticType()))
     throw rt::InvalidOperationException(std::string(type.GetFullName()) + " must inherit from type BaseWidget");
-  return _widgets.Add(type, onObject, this);
+  return WidgetOwner::AddWidget(type, onObject);
 }
 
 std::string BaseMediator::MakeBlockName(const rt::Type& type) {
@@ -39,7 +39,7 @@ std::string BaseMediator::RegisterBlock(const rt::Type& type, const rt::Ref<rt::
 }
 std::string BaseMediator::Keep(const rt::Ref<BlockMediator>& block) {
   _blocks.push_back(block);
-  if (_widgets.HasEnded()) ClearAllBlocks();
+  if (HasEnded()) ClearAllBlocks();
   return block->GetName();
 }
 void BaseMediator::RemoveBlock(const std::string& name) {
@@ -61,7 +61,7 @@ void BaseMediator::ClearAllBlocks() {
 void BaseMediator::OnRemove() {
   _token.Cancel();
   ClearAllBlocks();
-  _widgets.End(IsDestroyObject);
+  EndWidgets(IsDestroyObject);
   OnRemoved();
   _token.Dispose();
   _isDisposed = true;

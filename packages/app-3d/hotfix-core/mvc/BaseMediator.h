@@ -8,7 +8,7 @@ class BlockMediator;
 
 // Speaks for a scene, a view or a part of the game's logic. Removed, it takes its widgets, blocks and started work
 // along.
-class BaseMediator : public Mediator {
+class BaseMediator : public Mediator, public WidgetOwner {
   RT_OBJECT(BaseMediator)
  public:
   using Mediator::Mediator;
@@ -17,19 +17,9 @@ class BaseMediator : public Mediator {
   rt::CancelToken GetToken();
   rt::Ref<rt::CancelSource> CreateTokenSource();
 
-  template <class M>
-  rt::Ref<M> AddWidget(const rt::Ref<rt::Transform>& onObject) {
-    return rt::Cast<M>(AddWidget(M::StaticType(), onObject));
-  }
+  using WidgetOwner::AddWidget;
   // InvalidOperationException for a class that is no widget's.
-  rt::Ref<BaseWidget> AddWidget(const rt::Type& type, const rt::Ref<rt::Transform>& onObject);
-  template <class M>
-  rt::Ref<M> AddWidget(const rt::Ref<M>& instance) {
-    _widgets.Add(instance, this);
-    return instance;
-  }
-  void RemoveWidget(const rt::Ref<BaseWidget>& widget, bool destroyObject) { _widgets.Remove(widget, destroyObject); }
-  void RemoveAllWidget(bool destroyObject = false) { _widgets.RemoveAll(destroyObject); }
+  rt::Ref<BaseWidget> AddWidget(const rt::Type& type, const rt::Ref<rt::Transform>& onObject) override;
 
   // Gives the name that the new block is known by.
   template <class M>
@@ -70,7 +60,6 @@ class BaseMediator : public Mediator {
 
  private:
   std::vector<rt::Ref<BlockMediator>> _blocks;
-  WidgetList _widgets;
   LazyToken _token;
 };
 

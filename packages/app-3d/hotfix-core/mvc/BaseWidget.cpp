@@ -1,12 +1,11 @@
 #include "app-3d/hotfix-core/mvc/BaseWidget.h"
 
-#include "app-3d/hotfix-core/mvc/BaseMediator.h"
 #include "engine/core/Describe.h"
 
 namespace Hotfix::Core {
 
 RT_CLASS(ISubDisposable);
-RT_CLASS(BaseWidget, RT_BASES(BaseView, ISubDisposable));
+RT_CLASS(BaseWidget, RT_BASES(BaseView, WidgetOwner, ISubDisposable));
 
 using App::Main::Effects::EffectPlayer;
 
@@ -30,9 +29,7 @@ rt::Ref<EffectPlayer> BaseWidget::GetEffectPlayer() {
 }
 
 void BaseWidget::RemoveSelf(bool destroyObject) {
-  rt::Ref<rt::Object> parent = GetParent();
-  if (auto mediator = rt::Cast<BaseMediator>(parent)) return mediator->RemoveWidget(this, destroyObject);
-  if (auto widget = rt::Cast<BaseWidget>(parent)) return widget->RemoveWidget(this, destroyObject);
+  if (auto owner = rt::Cast<WidgetOwner>(GetParent())) return owner->RemoveWidget(this, destroyObject);
   rt::LogError("Parent is not BaseMediator or BaseWidget");
 }
 void BaseWidget::Dispose(bool destroyObject) {
@@ -44,7 +41,7 @@ void BaseWidget::Dispose(bool destroyObject) {
 void BaseWidget::DisposeInternal() {
   _isDisposed = true;
   _token.Cancel();
-  _widgets.End(false);
+  EndWidgets(false);
   // One that fails keeps neither its owner nor the owner's other widgets from their end.
   rt::Guarded([&] { OnDispose(); });
   _token.Dispose();

@@ -1,7 +1,7 @@
 #pragma once
 #include "app-3d/hotfix-core/mvc/BaseView.h"
 #include "app-3d/hotfix-core/mvc/LazyToken.h"
-#include "app-3d/hotfix-core/mvc/WidgetList.h"
+#include "app-3d/hotfix-core/mvc/WidgetOwner.h"
 #include "scene-tools/effects/EffectPlayer.h"
 
 namespace Hotfix::Core {
@@ -15,7 +15,7 @@ class ISubDisposable : public rt::Interface {
 // A part of a view that is used again and again. It ends with its object, its owner, or when it is removed.
 //
 //   auto star = mediator->AddWidget<Star>(FindObject("Stars/1")->GetTransform());
-class BaseWidget : public BaseView, public ISubDisposable {
+class BaseWidget : public BaseView, public WidgetOwner, public ISubDisposable {
   RT_OBJECT(BaseWidget)
  public:
   // Calls InitFinder and Initialize. Whoever makes a widget by hand calls it once, and keeps the widget.
@@ -31,20 +31,6 @@ class BaseWidget : public BaseView, public ISubDisposable {
   // Returns the effect player on the child "EffectPlayer".
   rt::Ref<App::Main::Effects::EffectPlayer> GetEffectPlayer();
 
-  template <class M>
-  rt::Ref<M> AddWidget(const rt::Ref<rt::Transform>& onObject) {
-    return rt::Cast<M>(AddWidget(M::StaticType(), onObject));
-  }
-  rt::Ref<BaseWidget> AddWidget(const rt::Type& type, const rt::Ref<rt::Transform>& onObject) {
-    return _widgets.Add(type, onObject, this);
-  }
-  template <class M>
-  rt::Ref<M> AddWidget(const rt::Ref<M>& instance) {
-    _widgets.Add(instance, this);
-    return instance;
-  }
-  void RemoveWidget(const rt::Ref<BaseWidget>& widget, bool destroyObject) { _widgets.Remove(widget, destroyObject); }
-  void RemoveAllWidget(bool destroyObject = false) { _widgets.RemoveAll(destroyObject); }
   // Removes the widget from the mediator or widget that owns it.
   void RemoveSelf(bool destroyObject = false);
   void Dispose(bool destroyObject) override;
@@ -54,14 +40,13 @@ class BaseWidget : public BaseView, public ISubDisposable {
   virtual void OnDispose() {}
 
  private:
-  friend class WidgetList;
+  friend class WidgetOwner;
   void SetParent(rt::Object* parent) { _parent = parent; }
   void DisposeInternal();
 
   rt::WeakRef<rt::Object> _parent;
   bool _isDisposed = false;
   LazyToken _token;
-  WidgetList _widgets;
   rt::Ref<App::Main::Effects::EffectPlayer> _effectPlayer;
 };
 

@@ -1,6 +1,5 @@
 #include "app-3d/hotfix-core/mvc/WindowView.h"
 
-#include "app-3d/hotfix-core/mvc/ViewMediator.h"
 #include "engine/core/Describe.h"
 
 namespace Hotfix::Core {

@@ -113,6 +113,16 @@ TEST_F(ScienceTest, TheOpeningLeadsToTheEntryScene) {
   ASSERT_TRUE(loop.RunUntil([] { return IsIn("Day"); }));
 }
 
+TEST_F(ScienceTest, ALongTitleIsBrokenBetweenItsWords) {
+  game->title = "The little red fox and its many friends go to the farm";
+  rt::SceneManager::LoadScene("ScienceOpen");
+  loop.Step();
+  game->StartGame("");
+  loop.Pass(1);
+  const auto layer = test::Find("Kestrum.Modules.Science.OpenLayer");
+  EXPECT_EQ(test::Read<rt::Ref<rt::Text>>(layer, "textTitle")->GetText(), game->title);
+}
+
 TEST_F(ScienceTest, TheOpeningShowsAPictureAndGoesOnWithoutASound) {
   LoadGame();
   SubAppInfo::EntryScene = "nowhere";
@@ -187,6 +197,10 @@ TEST_F(ScienceTest, TheCounterHasAsManyDigitsAsItNeeds) {
     const float pictureWidth = back->sprite->GetBounds().GetSize().x;
     EXPECT_NEAR(back->GetTransform()->GetLocalScale().x * pictureWidth, width, 0.001);
   }
+  SetScreen(400, 300);
+  rt::SceneManager::LoadScene("EndReward");
+  const auto place = test::Find("Kestrum.Modules.Science.EndRewardCoinView")->GetTransform()->GetPosition();
+  EXPECT_GT(rt::Camera::GetMain()->WorldToViewportPoint(place).y, 0.1f) << "a high screen shows all of it";
 }
 
 // ---- Top tips

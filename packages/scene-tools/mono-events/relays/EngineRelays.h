@@ -1,6 +1,5 @@
 #pragma once
 #include "engine/animation/Playable.h"
-#include "engine/core/ProfilerSampler.h"
 #include "engine/render/RenderContext.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/ParticleListener.h"
@@ -32,7 +31,7 @@ class Mono_OnUpdate : public EventOwner<rt::Behaviour> {
   void OnFrame() override;
 
  private:
-  std::optional<rt::ProfilerSampler> m_CustomSampler;
+  std::optional<std::string> m_CustomSampler;  // the name in a profiler's list; there is no profiler
   bool _enableSampler = false;
 };
 

@@ -53,7 +53,7 @@ void Mono::Mono_StartDestroy::OnDestroyed() {
 }
 
 void Mono::Mono_OnUpdate::OnFrame() {
-  if (_enableSampler && !m_CustomSampler && m_OnUpdateEvent.Get()) m_CustomSampler = rt::ProfilerSampler{GetName()};
+  if (_enableSampler && !m_CustomSampler && m_OnUpdateEvent.Get()) m_CustomSampler = GetName();
   m_OnUpdateEvent.Invoke();
 }
 

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/core/Describe.h"
+#include "engine/core/ModuleRelease.h"
 #include "engine/core/StateReset.h"
 #include "services/zqv/InitUtil.h"
 
@@ -117,6 +118,13 @@ void Cheat::Entry::Change(rt::Box val) {
   Notify<std::string>(changed, val);
 }
 
+bool Cheat::Entry::IsOf(const rt::Module& module) const {
+  return std::ranges::any_of(Functions, [&](const auto& function) {
+    const auto action = rt::Cast<::Kestrum::Zaziv::Core3D::ISecureAction>(function.second.GetObject());
+    return action && action->GetAssemblyHash() == module.GetHash();
+  });
+}
+
 bool Cheat::IsShown() { return IsReady() && _provider->IsShown(); }
 void Cheat::Show() {
   if (IsReady()) _provider->Show();
@@ -187,5 +195,8 @@ void Cheat::ClearEverything() {
 }
 
 static const rt::StateReset reset(rt::Until::ProcessEnds, &Cheat::ClearEverything);
+static const rt::ModuleRelease release([](const rt::Module& module) {
+  if (_provider) _provider->RemoveCheatsOf(module);
+});
 
 }  // namespace ZQV

@@ -71,6 +71,8 @@ class Cheat {
     bool SetValue(const rt::Box& val);
     // Takes a value of the entry's type and tells who wants to know.
     void Change(rt::Box val);
+    // Whether it calls the module's code.
+    bool IsOf(const rt::Module& module) const;
 
    private:
     template <class T>
@@ -118,6 +120,8 @@ class Cheat {
     virtual void RemoveCheats(const std::string& groupName) = 0;
     virtual void RemoveCheat(const rt::Ref<Entry>& entry) = 0;
     virtual void RemoveCheats(const Entries& entries) = 0;
+    // A game's entries go with it, also from the groups of others.
+    virtual void RemoveCheatsOf(const rt::Module& module) = 0;
     virtual void Clear() = 0;
     virtual bool Invoke(const std::string& groupName, const std::string& name) = 0;
     virtual bool SetValue(const std::string& groupName, const std::string& name, const rt::Box& val) = 0;

@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/tasks/Delay.h"
+#include "services/zqv/dl/DownloadErrors.h"
 #include "sub-apps/downloads/SubAppSuperDownloadException.h"
 #include "sub-apps/downloads/modules/internal/ModuleSteps.h"
 #include "sub-apps/google-gad/GoogleAssetDelivery.h"
@@ -11,18 +12,15 @@ namespace App::Main {
 
 using ::Kestrum::Nimbo::SubAppSys::SubAppMan;
 using ::Tovu::E3D::GoogleGAD::GoogleAssetDelivery;
-using ::ZQV::DL;
 
 namespace {
 
 // The content server could not be reached, or knows nothing.
 bool MayStoreHelp(const std::exception_ptr& error) {
-  bool mayHelp = rt::IsError<rt::SocketException>(error);
-  rt::WithError<DL::DownloadErrorException>(error, [&](const auto& e) {
-    using enum DL::ErrorType;
-    DL::ErrorType type = e.GetErrorType();
-    mayHelp = type == Timeout || type == HttpError || type == NetworkError || type == ContentIncomplete;
-  });
+  using enum ::ZQV::DL::ErrorType;
+  const auto type = ::ZQV::GetDownloadErrorType(error);
+  bool mayHelp = type == Timeout || type == HttpError || type == NetworkError || type == ContentIncomplete ||
+                 rt::IsError<rt::SocketException>(error);
   rt::WithError<SubAppSuperDownloadException>(
       error, [&](const auto& e) { mayHelp = e.Type == SubAppSuperDownloadException::ErrorType::NoServerData; });
   return mayHelp;

@@ -12,6 +12,7 @@
 #include "engine/files/ZipArchive.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/Threads.h"
+#include "services/zqv/dl/DownloadErrors.h"
 #include "services/zqv/fidi/FiDi.h"
 #include "services/zqv/log/Log.h"
 #include "services/zqv/sys/Sys.h"
@@ -300,15 +301,13 @@ rt::Task<std::exception_ptr> BasicSubAppFilesDownloadModuleV2::DownloadUrl(std::
 }
 
 void BasicSubAppFilesDownloadModuleV2::TryChangeDownloadStartIndex(const std::exception_ptr& error) {
-  rt::WithError<DL::DownloadErrorException>(error, [](const DL::DownloadErrorException& e) {
-    using enum DL::ErrorType;
-    DL::ErrorType type = e.GetErrorType();
-    if (type != Timeout && type != HttpError && type != NetworkError && type != TooSlow) return;
-    if (!HasNetwork()) return;
-    static const rt::StateReset reset(rt::Until::ProcessEnds, [] { downloadStartIndex = 0; });
-    ++downloadStartIndex;
-    Log::Info("修改默认下载索引,当前值为：" + std::to_string(downloadStartIndex));
-  });
+  using enum DL::ErrorType;
+  const auto type = ::ZQV::GetDownloadErrorType(error);
+  if (type != Timeout && type != HttpError && type != NetworkError && type != TooSlow) return;
+  if (!HasNetwork()) return;
+  static const rt::StateReset reset(rt::Until::ProcessEnds, [] { downloadStartIndex = 0; });
+  ++downloadStartIndex;
+  Log::Info("修改默认下载索引,当前值为：" + std::to_string(downloadStartIndex));
 }
 
 rt::Task<> BasicSubAppFilesDownloadModuleV2::UnzipFile(rt::Ref<rt::Archive> archive, KeyFilePair file,

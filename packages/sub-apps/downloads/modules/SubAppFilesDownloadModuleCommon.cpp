@@ -10,7 +10,6 @@
 #include "engine/files/Path.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/Threads.h"
-#include "services/zqv/fidi/FiDi.h"
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/server-data/SubAppDataService.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"

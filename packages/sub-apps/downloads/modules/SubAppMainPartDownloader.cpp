@@ -4,7 +4,6 @@
 #include <array>
 
 #include "engine/core/Describe.h"
-#include "engine/core/text/Text.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
 #include "engine/tasks/Delay.h"
@@ -40,6 +39,7 @@ rt::Task<Resources> SubAppMainPartDownloader::GetDownloadFiles(rt::CancelToken t
   _managementData->RefreshInfo();
   if (!_managementData->IsRead())
     throw DL::DownloadErrorException(DL::ErrorType::StorageIOError, "暂时无法读取已安装的子包：" + _subAppId);
+  if (PreparedUpdate::IsReady(_targetDir) && MustWait()) co_return Resources();
   _structText.clear();
   const FileHashes record = _managementData->GetIntegrityFileHashes();
   InstallPlan plan = InstallPlan::Make(GetSituation(record, nullptr));
@@ -133,8 +133,9 @@ rt::Task<> SubAppMainPartDownloader::Replace(std::vector<OpenedArchive> archives
   if (before.contains(baseKey)) record[baseKey] = before.at(baseKey);
   const auto next = SubAppManUtil::ReadStructureInfo(update->GetFilesFolder());
   const bool isReady = update->SetReady(now, InstallPlan::RecordAfter(GetSituation(record, next), files));
-  MarkUnfinished(baseKey);
-  if (!isReady || !co_await update->Finish()) {
+  const bool waits = isReady && MustWait();
+  if (!waits) MarkUnfinished(baseKey);
+  if (!isReady || !(waits || co_await update->Finish())) {
     co_await update->Drop();
     // Files may have come after the deletion.
     MarkUnfinished(baseKey);
@@ -151,6 +152,7 @@ rt::Task<> SubAppMainPartDownloader::Prepare(rt::Ref<PreparedUpdate> update, std
   for (const OpenedArchive& opened : archives)
     if (opened.archive) contents.push_back(opened.archive);
   const bool hasRoom = PreparedUpdate::HasRoomFor(contents);
+  if (!hasRoom && MustWait()) throw DL::DownloadErrorException(DL::ErrorType::StorageIOError, "设备空间不足，无法解压");
   for (; !archives.empty(); archives.pop_back()) {
     const OpenedArchive& opened = archives.back();
     if (!opened.archive) continue;
@@ -175,6 +177,11 @@ rt::Task<> SubAppMainPartDownloader::UnpackInPlace(OpenedArchive opened, Progres
   co_await unpacking.End();
   RemoveUnsafeMark(opened.file);
   unpacking.GetResult();
+}
+
+bool SubAppMainPartDownloader::MustWait() const {
+  return PreparedUpdate::IsPlayed(_targetDir) &&
+         SubAppDataModelHelper::CheckServerDataVersionResult(_subAppModel, _managementData) > 0;
 }
 
 void SubAppMainPartDownloader::MarkUnfinished(const std::string& key) {

@@ -41,6 +41,8 @@ class SubAppMainPartDownloader : public SubAppFilesDownloadModuleCommon {
   rt::Task<> DownloadStructFile(rt::CancelToken token);
   // Whether the installed structure will do for the archives that came, or one of them brings another.
   bool CanDoWithoutStructFile(const std::vector<OpenedArchive>& archives) const;
+  // Whether it is a new version of what a child plays, and takes its place at the next start.
+  bool MustWait() const;
   void MarkUnfinished(const std::string& key);
 
   std::string _structText;  // empty when the server has none

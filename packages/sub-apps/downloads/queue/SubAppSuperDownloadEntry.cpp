@@ -4,7 +4,7 @@
 #include "engine/core/text/Format.h"
 #include "foundation/ks-brio/SimpleEvent.h"
 #include "foundation/ksjson/KSJson.h"
-#include "services/zqv/dl/DL.h"
+#include "services/zqv/dl/DownloadErrors.h"
 #include "services/zqv/sys/Sys.h"
 #include "sub-apps/downloads/SubAppSuperDownloadException.h"
 #include "sub-apps/downloads/modules/internal/ModuleSteps.h"
@@ -15,9 +15,7 @@ namespace App::Main {
 using ::Kestrum::Nimbo::SubAppSys::SuperDownload::SubAppSuperDownloadMan;
 using ::ZQV::DL;
 
-static std::exception_ptr Cancelled() {
-  return std::make_exception_ptr(DL::DownloadErrorException(DL::ErrorType::Cancelled, "下载被取消"));
-}
+static std::exception_ptr Cancelled() { return ::ZQV::MakeDownloadError(DL::ErrorType::Cancelled, "下载被取消"); }
 
 SubAppSuperDownloadEntry::SubAppSuperDownloadEntry(const rt::Ref<SubAppSuperDownloadProvider>& provider,
                                                    rt::Ref<DownloadOptions> options,
@@ -113,13 +111,10 @@ std::exception_ptr SubAppSuperDownloadEntry::Trigger(Stage stage) {
 }
 
 bool SubAppSuperDownloadEntry::MayRetry(const std::exception_ptr& error) const {
-  bool mayPass = false;
-  rt::WithError<DL::DownloadErrorException>(error, [&](const auto& e) {
-    using enum DL::ErrorType;
-    DL::ErrorType type = e.GetErrorType();
-    mayPass = type == Timeout || type == HttpError || type == NetworkError || type == ChecksumMismatch ||
-              type == ContentIncomplete || type == FileNumberMismatch;
-  });
+  using enum DL::ErrorType;
+  const auto type = ::ZQV::GetDownloadErrorType(error);
+  const bool mayPass = type == Timeout || type == HttpError || type == NetworkError || type == ChecksumMismatch ||
+                       type == ContentIncomplete || type == FileNumberMismatch;
   return mayPass && _retryTimes >= 1 && ModuleSteps::HasNetwork();
 }
 

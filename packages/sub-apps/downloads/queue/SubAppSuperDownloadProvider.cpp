@@ -5,7 +5,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/ModuleRelease.h"
 #include "engine/core/text/Format.h"
-#include "services/zqv/dl/DL.h"
+#include "services/zqv/dl/DownloadErrors.h"
 #include "sub-apps/downloads/queue/SubAppSuperDownloadEntry.h"
 
 namespace App::Main {
@@ -243,7 +243,7 @@ rt::Task<std::exception_ptr> SubAppSuperDownloadProvider::Downloadable(Entry ent
       if (result) break;
     }
   } catch (const rt::OperationCanceledException&) {
-    result = std::make_exception_ptr(DL::DownloadErrorException(DL::ErrorType::Cancelled, "请求被取消"));
+    result = ::ZQV::MakeDownloadError(DL::ErrorType::Cancelled, "请求被取消");
   } catch (...) {
     result = std::current_exception();
   }

@@ -1,9 +1,19 @@
 #include "engine/unpacking/ArchiveUnpacker.h"
 #include "sub-apps/downloads/tests/ContentServer.h"
+#include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 
 namespace downloads_test {
 
-class InstallTest : public test::ContentServer {};
+using namespace Kestrum::Nimbo::SubAppSys;
+
+class InstallTest : public test::ContentServer {
+ protected:
+  void HearOf(const std::string& version) {
+    Publish({"hall"}, version);
+    App::Main::SubAppDataService::SetInstance(rt::New<App::Main::BundleSubAppDataServiceV2>());
+    ASSERT_TRUE(loop.Run(App::Main::SubAppDataService::Current->RequestAsync()));
+  }
+};
 
 TEST_F(InstallTest, AMissingSubAppInstalls) {
   Publish({"hall"}, "1.0.0");
@@ -127,23 +137,49 @@ TEST_F(InstallTest, AnUpdateThatCouldNotBeFinishedGivesWayToTheNext) {
   Publish({"hall"}, "1.0.0");
   StartApp();
   ASSERT_TRUE(Finish(Add("hall")));
-  auto hearOf = [&](const std::string& version) {
-    Publish({"hall"}, version);
-    App::Main::SubAppDataService::SetInstance(rt::New<App::Main::BundleSubAppDataServiceV2>());
-    ASSERT_TRUE(loop.Run(App::Main::SubAppDataService::Current->RequestAsync()));
-  };
-  hearOf("2.0.0");
+  HearOf("2.0.0");
   const std::string inTheWay = Data("subapp/hall/bundles/3/3");
   rt::File::Delete(inTheWay);
   rt::Directory::Create(inTheWay);
   EXPECT_FALSE(Finish(Add("hall")));
   EXPECT_FALSE(IsPlayable("hall"));
   rt::Directory::Delete(inTheWay);
-  hearOf("3.0.0");
+  HearOf("3.0.0");
   EXPECT_TRUE(Finish(Add("hall")));
   StartApp();
   EXPECT_TRUE(IsPlayable("hall"));
   EXPECT_EQ(FindWrongFile("hall", "3.0.0"), "");
+}
+
+struct Loader : rt::Object, ISubAppLoader {
+  RT_LOCAL_OBJECT(Loader, ISubAppLoader)
+  rt::Ref<SubApp> LoadApp(const std::string& appId, SubAppLaunchMode mode) override {
+    return rt::New<SubApp>(appId, mode, rt::New<SubAppLaunchArgs>());
+  }
+};
+
+TEST_F(InstallTest, AGameThatIsPlayedKeepsItsFilesUntilItsNextStart) {
+  Publish({"hall"}, "1.0.0");
+  StartApp();
+  ASSERT_TRUE(Finish(Add("hall")));
+  SubAppSystem::SetSubAppLoader(rt::New<Loader>());
+  const auto played = SubAppSystem::CreateSubApp("hall", SubAppLaunchMode::Single);
+  HearOf("2.0.0");
+  const Entry withoutRoom = Add("hall");
+  phone->freeMegabytes = 0;
+  EXPECT_FALSE(Finish(withoutRoom));
+  EXPECT_EQ(FindWrongFile("hall", "1.0.0"), "");
+  phone->freeMegabytes = 1000;
+  for (const bool isFirst : {true, false}) {
+    files.ForgetRequests();
+    EXPECT_TRUE(Finish(Add("hall")));
+    EXPECT_EQ(files.GetRequests().empty(), !isFirst);
+    EXPECT_EQ(FindWrongFile("hall", "1.0.0"), "");
+  }
+  loop.Run(SubAppSystem::UnloadAsync(played));
+  EXPECT_TRUE(SubAppSystem::CreateSubApp("hall", SubAppLaunchMode::Single));
+  EXPECT_EQ(FindWrongFile("hall", "2.0.0"), "");
+  EXPECT_TRUE(IsPlayable("hall"));
 }
 
 TEST_F(InstallTest, DamagedAndHostileArchivesAreRefused) {

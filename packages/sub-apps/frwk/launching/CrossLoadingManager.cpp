@@ -11,7 +11,11 @@ namespace Ferrowick {
 using Kestrum::Nimbo::ScriptEngine::DomainManager;
 using Kestrum::Zaziv::Core3D::AppCfg3D;
 
-ZQV::Scene::Animation CrossLoadingManager::_curAnim;
+static ZQV::Scene::Animation MakeDaemonAnimation() {
+  auto domain = DomainManager::GetDamonDomain(AppCfg3D::Default->GetAppId());
+  const rt::Type* type = domain.IsNull() ? nullptr : domain->GetType("CrossLoading.LoadingAnimation");
+  return type ? rt::Cast<ZQV::Scene::ISwitchSceneAnimation>(domain->CreateInstance(*type)) : nullptr;
+}
 
 void CrossLoadingManager::Initialize(ZQV::Scene::Animation defaultAnim) {
   _curAnim = defaultAnim.IsNull() ? ZQV::Scene::GetDefaultSwitchSceneAnimation() : defaultAnim;
@@ -20,12 +24,6 @@ void CrossLoadingManager::Initialize(ZQV::Scene::Animation defaultAnim) {
   _curAnim = own;
   ZQV::Scene::SetDefaultSwitchSceneAnimation(own);
   ZQV::Log::Info("CrossLoading转场动画加载成功！，当前实例为：" + own->AsObject().ToString());
-}
-
-ZQV::Scene::Animation CrossLoadingManager::MakeDaemonAnimation() {
-  auto domain = DomainManager::GetDamonDomain(AppCfg3D::Default->GetAppId());
-  const rt::Type* type = domain.IsNull() ? nullptr : domain->GetType("CrossLoading.LoadingAnimation");
-  return type ? rt::Cast<ZQV::Scene::ISwitchSceneAnimation>(domain->CreateInstance(*type)) : nullptr;
 }
 
 rt::Task<> DaemonAssembly::TryLoadAssemblyAsync() {

@@ -12,8 +12,7 @@ class CrossLoadingManager {
   static void ClearEverything() { _curAnim = nullptr; }
 
  private:
-  static ZQV::Scene::Animation MakeDaemonAnimation();
-  static ZQV::Scene::Animation _curAnim;
+  static inline ZQV::Scene::Animation _curAnim;
 };
 
 // The app's resident code, which stays loaded while its games come and go. Apps may have none.

@@ -5,28 +5,6 @@
 #include "sub-apps/frwk/world/SEntity.h"
 
 namespace Ferrowick {
-namespace {
-
-// Keeps the first component of a name, or of any name when none is given.
-struct First {
-  std::string_view name;
-  rt::Ref<SCompBase>& result;
-  bool operator()(const rt::Ref<SCompBase>& comp) const {
-    if (!rt::IsBlank(name) && comp->name != name) return false;
-    result = comp;
-    return true;
-  }
-};
-
-struct All {
-  std::vector<rt::Ref<SCompBase>>& result;
-  bool operator()(const rt::Ref<SCompBase>& comp) const {
-    result.push_back(comp);
-    return false;
-  }
-};
-
-}  // namespace
 
 rt::Ref<SCompBase> CompAccess::Make(const rt::Type& t, rt::Action<const rt::Ref<SCompBase>&> onAssemble) {
   rt::Ref<SEntity> entity = GetCompEntity();
@@ -43,60 +21,42 @@ rt::Ref<SComp> CompAccess::AddComp(const rt::Type& t, std::vector<rt::Box> args)
 }
 
 template <class F>
-bool CompAccess::Search(const SEntity& entity, const rt::Type& t, F& use) {
-  return std::any_of(entity._comps.begin(), entity._comps.end(),
-                     [&](auto& comp) { return rt::Type::Cast(comp.Get(), t) && use(comp); });
-}
-
-template <class F>
-void CompAccess::SearchParents(const rt::Type& t, F use) const {
-  for (auto entity = GetCompEntity(); !entity.IsNull(); entity = entity->GetParentEntity()) {
-    if (Search(*entity, t, use)) return;
+void CompAccess::Search(Way way, const rt::Type& t, F use) const {
+  auto isEndedBy = [&](const SEntity& entity) {
+    return std::ranges::any_of(entity._comps, [&](auto& comp) { return rt::Type::Cast(comp.Get(), t) && use(comp); });
+  };
+  rt::Ref<SEntity> start = GetCompEntity();
+  if (start.IsNull() || isEndedBy(*start) || way == Way::Stay) return;
+  if (way == Way::Up) {
+    auto entity = start->GetParentEntity();
+    while (!entity.IsNull() && !isEndedBy(*entity)) entity = entity->GetParentEntity();
+    return;
   }
-}
-
-template <class F>
-void CompAccess::SearchChildren(const rt::Type& t, F use) const {
-  rt::Ref<SEntity> top = GetCompEntity();
-  if (top.IsNull()) return;
-  std::vector<const SEntity*> queue{top.Get()};
+  std::vector<const SEntity*> queue{start.Get()};
   for (size_t i = 0; i < queue.size(); ++i) {
-    if (Search(*queue[i], t, use)) return;
-    for (const rt::Ref<SEntity>& child : queue[i]->_children) queue.push_back(child.Get());
+    for (const rt::Ref<SEntity>& child : queue[i]->_children) {
+      if (isEndedBy(*child)) return;
+      queue.push_back(child.Get());
+    }
   }
 }
 
-rt::Ref<SCompBase> CompAccess::GetComp(const rt::Type& t, std::string_view name) const {
+rt::Ref<SCompBase> CompAccess::Find(Way way, const rt::Type& t, std::string_view name) const {
   rt::Ref<SCompBase> result;
-  First first{name, result};
-  if (auto entity = GetCompEntity(); !entity.IsNull()) Search(*entity, t, first);
-  return result;
-}
-rt::Ref<SCompBase> CompAccess::GetCompInParent(const rt::Type& t, std::string_view name) const {
-  rt::Ref<SCompBase> result;
-  SearchParents(t, First{name, result});
-  return result;
-}
-rt::Ref<SCompBase> CompAccess::GetCompInChildren(const rt::Type& t, std::string_view name) const {
-  rt::Ref<SCompBase> result;
-  SearchChildren(t, First{name, result});
+  Search(way, t, [&](const rt::Ref<SCompBase>& comp) {
+    if (!rt::IsBlank(name) && comp->name != name) return false;
+    result = comp;
+    return true;
+  });
   return result;
 }
 
-std::vector<rt::Ref<SCompBase>> CompAccess::GetComps(const rt::Type& t) const {
+std::vector<rt::Ref<SCompBase>> CompAccess::FindAll(Way way, const rt::Type& t) const {
   std::vector<rt::Ref<SCompBase>> result;
-  All all{result};
-  if (auto entity = GetCompEntity(); !entity.IsNull()) Search(*entity, t, all);
-  return result;
-}
-std::vector<rt::Ref<SCompBase>> CompAccess::GetCompsInParent(const rt::Type& t) const {
-  std::vector<rt::Ref<SCompBase>> result;
-  SearchParents(t, All{result});
-  return result;
-}
-std::vector<rt::Ref<SCompBase>> CompAccess::GetCompsInChildren(const rt::Type& t) const {
-  std::vector<rt::Ref<SCompBase>> result;
-  SearchChildren(t, All{result});
+  Search(way, t, [&](const rt::Ref<SCompBase>& comp) {
+    result.push_back(comp);
+    return false;
+  });
   return result;
 }
 

@@ -31,9 +31,13 @@ class CompAccess {
   rt::Ref<SComp> AddComp(const rt::Type& t, std::vector<rt::Box> args = {});
 
   // The first one: of the entity; of it and those above it; of it and those below it, level by level.
-  rt::Ref<SCompBase> GetComp(const rt::Type& t, std::string_view name = {}) const;
-  rt::Ref<SCompBase> GetCompInParent(const rt::Type& t, std::string_view name = {}) const;
-  rt::Ref<SCompBase> GetCompInChildren(const rt::Type& t, std::string_view name = {}) const;
+  rt::Ref<SCompBase> GetComp(const rt::Type& t, std::string_view name = {}) const { return Find(Way::Stay, t, name); }
+  rt::Ref<SCompBase> GetCompInParent(const rt::Type& t, std::string_view name = {}) const {
+    return Find(Way::Up, t, name);
+  }
+  rt::Ref<SCompBase> GetCompInChildren(const rt::Type& t, std::string_view name = {}) const {
+    return Find(Way::Down, t, name);
+  }
   template <class T>
   rt::Ref<T> GetComp(std::string_view name = {}) const {
     return rt::Cast<T>(GetComp(T::StaticType(), name));
@@ -48,9 +52,9 @@ class CompAccess {
   }
 
   // These return all components of the type.
-  std::vector<rt::Ref<SCompBase>> GetComps(const rt::Type& t) const;
-  std::vector<rt::Ref<SCompBase>> GetCompsInParent(const rt::Type& t) const;
-  std::vector<rt::Ref<SCompBase>> GetCompsInChildren(const rt::Type& t) const;
+  std::vector<rt::Ref<SCompBase>> GetComps(const rt::Type& t) const { return FindAll(Way::Stay, t); }
+  std::vector<rt::Ref<SCompBase>> GetCompsInParent(const rt::Type& t) const { return FindAll(Way::Up, t); }
+  std::vector<rt::Ref<SCompBase>> GetCompsInChildren(const rt::Type& t) const { return FindAll(Way::Down, t); }
   template <class T>
   std::vector<rt::Ref<T>> GetComps() const {
     return Convert<T>(GetComps(T::StaticType()));
@@ -70,13 +74,13 @@ class CompAccess {
 
  private:
   rt::Ref<SCompBase> Make(const rt::Type& t, rt::Action<const rt::Ref<SCompBase>&> onAssemble);
+  // Where a search goes from the entity.
+  enum class Way { Stay, Up, Down };
   // Gives the components to `use`, which ends the search by giving true.
   template <class F>
-  static bool Search(const SEntity& entity, const rt::Type& t, F& use);
-  template <class F>
-  void SearchParents(const rt::Type& t, F use) const;
-  template <class F>
-  void SearchChildren(const rt::Type& t, F use) const;
+  void Search(Way way, const rt::Type& t, F use) const;
+  rt::Ref<SCompBase> Find(Way way, const rt::Type& t, std::string_view name) const;
+  std::vector<rt::Ref<SCompBase>> FindAll(Way way, const rt::Type& t) const;
   template <class T>
   static std::vector<rt::Ref<T>> Convert(const std::vector<rt::Ref<SCompBase>>& comps) {
     std::vector<rt::Ref<T>> result;

@@ -1,7 +1,6 @@
 #include "sub-apps/frwk/world/SCompBase.h"
 
 #include "engine/core/Describe.h"
-#include "sub-apps/frwk/data/InjectCache.h"
 #include "sub-apps/frwk/data/SECSData.h"
 #include "sub-apps/frwk/objects/SECSLimiter.h"
 #include "sub-apps/frwk/time/FRWKCoroutine.h"

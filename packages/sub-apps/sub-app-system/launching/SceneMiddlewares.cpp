@@ -42,38 +42,22 @@ bool IsStartOfSubApp(const Session& session) {
                              [&](const rt::Ref<SubApp>& subApp) { return subApp->GetSwitchSession() == session; });
 }
 
-// Hears a scene say that it is ready, as long as this exists.
-class ReadyListener {
- public:
-  ReadyListener(const rt::Ref<SubApp>& subApp, const std::string& names)
-      : _appId(subApp->GetAppId()), _ear(rt::New<Ear>()) {
-    _ear->names = names;
-    subApp->GetCaster()->Add("SceneReady", {_ear, &Ear::OnReady});
-  }
-  ~ReadyListener() { ZQV::Cast::TryRemove(_appId, "SceneReady", {_ear, &Ear::OnReady}); }
-  ReadyListener(const ReadyListener&) = delete;
-  bool IsReady() const { return _ear->isReady; }
-
- private:
-  struct Ear : rt::Object {
-    RT_LOCAL_OBJECT(Ear)
-    void OnReady() {
-      CrashReportHelper::PrintLog("[3D] SScene IsReady: Sent 2. " + names);
-      isReady = true;
-    }
-    std::string names;
-    bool isReady = false;
-  };
-  const std::string _appId;
-  const rt::Ref<Ear> _ear;
-};
-
 rt::Task<> WaitUntilReady(rt::Ref<SubApp> subApp, rt::Ref<HotfixDomain> domain, rt::Ref<SScene> scene,
                           std::string names, rt::CancelToken token) {
-  const ReadyListener listener(subApp, names);
+  const auto isReady = std::make_shared<bool>(false);
+  const ZQV::Cast::Handler onReady = [isReady, names] {
+    CrashReportHelper::PrintLog("[3D] SScene IsReady: Sent 2. " + names);
+    *isReady = true;
+  };
+  subApp->GetCaster()->Add("SceneReady", onReady);
+  struct Remover {
+    std::string appId;
+    ZQV::Cast::Handler handler;
+    ~Remover() { ZQV::Cast::TryRemove(appId, "SceneReady", handler); }
+  } const remover{subApp->GetAppId(), onReady};
   const double start = rt::Time::GetAwakeTime();
   CrashReportHelper::PrintLog("[3D] SScene IsReady: Waiting. " + names);
-  while (!listener.IsReady()) {
+  while (!*isReady) {
     token.ThrowIfCancelled();
     if (domain->GetIsGenericDisposed()) {
       rt::Log("[3D] SScene IsReady: Domain disposed. " + names);

@@ -5,7 +5,6 @@
 #include "engine/core/ModuleRelease.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Format.h"
-#include "engine/tasks/Delay.h"
 #include "engine/tasks/Time.h"
 #include "foundation/core3d/SubAppInfo.h"
 #include "foundation/union/DidavUrezi.h"
@@ -83,9 +82,7 @@ rt::Task<> LaunchByKey(std::string appId, std::string resKey, SubAppSystem::Anim
   co_await subApp->StartupAsync(std::move(animation));
 }
 
-// Of the folders that are set now.
 rt::Ref<SubApp> CreateCustom(const std::string& appId, int entryIndex) {
-  SubAppMan::GetData(appId, true)->RefreshInfo();
   rt::Ref<SubApp> subApp = Create(appId, SubAppLaunchMode::Single);
   ChooseEntry(subApp, entryIndex);
   rt::Ref<Brio::KSJsonDictionary>& options = subApp->GetLaunchArgs()->Options;
@@ -183,6 +180,8 @@ void SubAppSystem::LaunchCustom(const std::string& appId, const std::string& cus
 }
 
 rt::Ref<SubApp> SubAppSystem::CreateSubApp(const std::string& appId, SubAppLaunchMode launchMode) {
+  // The folders may be others by now, and an update may have waited for the last run to end.
+  SubAppMan::GetData(appId, true)->RefreshInfo();
   rt::Ref<SubApp> subApp = GetSubAppLoader()->LoadApp(appId, launchMode);
   if (subApp) _loadedSubApps.push_back(subApp);
   return subApp;

@@ -3,20 +3,20 @@
 #include <algorithm>
 #include <set>
 
-#include "engine/core/Log.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
 #include "engine/tasks/Threads.h"
 #include "foundation/ksjson/KSJson.h"
 #include "services/zqv/sys/Sys.h"
+#include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 #include "sub-apps/sub-app-system/registry/IntegrityRecord.h"
 
 namespace Kestrum::Nimbo::SubAppSys {
 
 namespace {
 
-constexpr const char* kBegun = "begun";  // goes with the sub-app when that is deleted
+constexpr const char* kBegun = "begun";           // goes with the sub-app when that is deleted
 constexpr const char* kChanges = "changes.json";  // parts with their new hashes in the record,
 constexpr const char* kRemoved = "-";             // or with this, when they leave it
 
@@ -84,6 +84,12 @@ bool PreparedUpdate::IsReady(const std::string& folder) {
   return rt::File::Exists(rt::Path::Combine(PlaceIn(folder), kChanges));
 }
 
+bool PreparedUpdate::IsPlayed(const std::string& folder) {
+  return std::ranges::any_of(SubAppSystem::GetLoadedSubApps(), [&](const rt::Ref<SubApp>& subApp) {
+    return subApp->GetData()->GetWritableFolder() == folder;
+  });
+}
+
 std::string PreparedUpdate::GetFilesFolder() const { return FilesIn(_folder); }
 
 bool PreparedUpdate::SetReady(const SubAppManUtil::FileHashes& now, const SubAppManUtil::FileHashes& after) {
@@ -119,7 +125,9 @@ rt::Task<> PreparedUpdate::Drop() {
 }
 
 void PreparedUpdate::FinishInterrupted(const std::string& folder) {
-  if (inUse.contains(folder) || FolderChange::IsGoingOn(folder) || !rt::Directory::Exists(PlaceIn(folder))) return;
+  if (inUse.contains(folder) || IsPlayed(folder) || FolderChange::IsGoingOn(folder) ||
+      !rt::Directory::Exists(PlaceIn(folder)))
+    return;
   rt::Guarded([&] {
     auto markUnfinished = [](SubAppManUtil::FileHashes& hashes) { hashes["default"] = SubAppManUtil::UNFINISHED_HASH; };
     if (!IsReady(folder)) {

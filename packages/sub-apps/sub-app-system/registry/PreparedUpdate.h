@@ -14,7 +14,8 @@ namespace Kestrum::Nimbo::SubAppSys {
 //   if (update->SetReady(record, recordAfter)) co_await update->Finish();
 //
 // When the process ends before it is ready, the installed version stays as it was. After that the next start finishes
-// the update. For the main thread.
+// the update. It does so, too, when a child plays the installed version, which keeps its files to its end. For the main
+// thread.
 class PreparedUpdate : public rt::Object {
   RT_LOCAL_OBJECT(PreparedUpdate)
   static constexpr const char* FOLDER = "_next";
@@ -42,6 +43,8 @@ class PreparedUpdate : public rt::Object {
   static void FinishInterrupted(const std::string& folder);
   // Whether all of an update is there and has yet to take its place. The folder's mark is then no sign of damage.
   static bool IsReady(const std::string& folder);
+  // Whether a sub-app that is loaded reads from the folder.
+  static bool IsPlayed(const std::string& folder);
 
  private:
   const std::string _folder;

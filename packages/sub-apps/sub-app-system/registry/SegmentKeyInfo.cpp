@@ -20,18 +20,13 @@ Marks FindMarks(std::string_view key) {
   return marks;
 }
 
-Marks RequireMarks(std::string_view key) {
-  Marks marks = FindMarks(key);
-  if (!marks.AreValid()) throw rt::InvalidCastException("无效的附属文件key：" + std::string(key));
-  return marks;
-}
-
 }  // namespace
 
 bool SegmentKeyInfo::IsValidSegmentFormat(std::string_view key) { return FindMarks(key).AreValid(); }
 
 std::string_view SegmentKeyInfo::GetPiece(std::string_view key, PieceType type) {
-  Marks marks = RequireMarks(key);
+  Marks marks = FindMarks(key);
+  if (!marks.AreValid()) throw rt::InvalidCastException("无效的附属文件key：" + std::string(key));
   auto between = [key](size_t start, size_t end) { return key.substr(start + 1, end - start - 1); };
   switch (type) {
     case PieceType::Language:
@@ -46,10 +41,7 @@ std::string_view SegmentKeyInfo::GetPiece(std::string_view key, PieceType type) 
 
 SegmentKeyInfo::SegmentKeyInfo(std::string key) : _key(std::move(key)) {
   if (_key.empty()) throw rt::ArgumentNullException("key");
-  Marks marks = RequireMarks(_key);
-  _langRange = {0, marks.bracket};
-  _typeRange = {marks.bracket + 1, marks.dollar};
-  _nameRange = {marks.dollar + 1, marks.end};
+  GetPiece(_key, PieceType::Language);  // refuses what is no such key
 }
 
 }  // namespace Kestrum::Nimbo::SubAppSys

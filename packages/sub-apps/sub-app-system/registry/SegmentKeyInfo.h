@@ -20,20 +20,14 @@ class SegmentKeyInfo {
   explicit SegmentKeyInfo(std::string key);
 
   bool IsEmpty() const { return _key.empty(); }
-  std::string_view GetLanguage() const { return Piece(_langRange); }
-  std::string_view GetSegmentType() const { return Piece(_typeRange); }
-  std::string_view GetSegmentName() const { return Piece(_nameRange); }
+  std::string_view GetLanguage() const { return Find(PieceType::Language); }
+  std::string_view GetSegmentType() const { return Find(PieceType::SegmentType); }
+  std::string_view GetSegmentName() const { return Find(PieceType::SegmentName); }
 
  private:
-  struct Range {
-    size_t start = 0, end = 0;
-  };
-  std::string_view Piece(Range range) const {
-    return std::string_view(_key).substr(range.start, range.end - range.start);
-  }
+  std::string_view Find(PieceType type) const { return IsEmpty() ? std::string_view() : GetPiece(_key, type); }
 
   std::string _key;
-  Range _langRange, _typeRange, _nameRange;
 };
 
 }  // namespace Kestrum::Nimbo::SubAppSys

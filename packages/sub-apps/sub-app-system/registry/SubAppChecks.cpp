@@ -147,37 +147,11 @@ bool SubAppManagementData::CheckPlayableAll(const Segments& segments, Accuracy a
   });
 }
 
-bool SubAppManagementData::AskOne(Judge judge, const std::string& segment, Accuracy accuracy, bool alsoCheckBase) {
-  bool answer = false;
-  (this->*judge)({&segment, 1}, {&answer, 1}, accuracy.value, alsoCheckBase);
-  return answer;
-}
 std::vector<bool> SubAppManagementData::AskEach(Judge judge, const Segments& segments, Accuracy accuracy,
                                                 bool alsoCheckBase) {
   auto answers = std::make_unique<bool[]>(segments.size());
   (this->*judge)(segments, {answers.get(), segments.size()}, accuracy.value, alsoCheckBase);
   return std::vector<bool>(answers.get(), answers.get() + segments.size());
-}
-
-bool SubAppManagementData::CheckIsInstalled(const std::string& segment, Accuracy accuracy, bool alsoCheckBase) {
-  return AskOne(&SubAppManagementData::JudgeInstalled, segment, accuracy, alsoCheckBase);
-}
-std::vector<bool> SubAppManagementData::CheckIsInstalled(const Segments& segments, Accuracy accuracy,
-                                                         bool alsoCheckBase) {
-  return AskEach(&SubAppManagementData::JudgeInstalled, segments, accuracy, alsoCheckBase);
-}
-bool SubAppManagementData::CheckNeedsUpdate(const std::string& segment, Accuracy accuracy, bool alsoCheckBase) {
-  return AskOne(&SubAppManagementData::JudgeNeedsUpdate, segment, accuracy, alsoCheckBase);
-}
-std::vector<bool> SubAppManagementData::CheckNeedsUpdate(const Segments& segments, Accuracy accuracy,
-                                                         bool alsoCheckBase) {
-  return AskEach(&SubAppManagementData::JudgeNeedsUpdate, segments, accuracy, alsoCheckBase);
-}
-bool SubAppManagementData::CheckPlayable(const std::string& segment, Accuracy accuracy, bool alsoCheckBase) {
-  return AskOne(&SubAppManagementData::JudgePlayable, segment, accuracy, alsoCheckBase);
-}
-std::vector<bool> SubAppManagementData::CheckPlayable(const Segments& segments, Accuracy accuracy, bool alsoCheckBase) {
-  return AskEach(&SubAppManagementData::JudgePlayable, segments, accuracy, alsoCheckBase);
 }
 
 }  // namespace Kestrum::Nimbo::SubAppSys

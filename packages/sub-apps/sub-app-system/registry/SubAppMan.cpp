@@ -7,7 +7,6 @@
 #include "engine/files/AppFolders.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
-#include "engine/tasks/Threads.h"
 #include "foundation/core3d/AppCfg3D.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/package-reader/PathHelper.h"
@@ -282,40 +281,26 @@ void SubAppMan::RemoveAllUnsafeSegments(const Data& data) {
   if (found) data->RefreshInfo();
 }
 
-SubAppMan::Data SubAppMan::BeginDelete(const std::string& appId) {
+rt::Task<> SubAppMan::DeleteApp(bool onWorker, std::string appId) {
   RegistryLog::Info("正在删除子包：" + appId);
   Data data = GetData(appId, true);
   data->RefreshInfo();  // its folder may be another one by now
-  return data;
-}
-bool SubAppMan::HasFilesOfItsOwn(const Data& data) { return data->GetExists() && OwnsFolder(data->GetAppId()); }
-void SubAppMan::EndDelete(const Data& data) {
+  if (data->GetExists() && OwnsFolder(data->GetAppId())) {
+    if (onWorker)
+      co_await FolderChange::DeleteFolderAsync(data->GetWritableFolder());
+    else
+      FolderChange(data->GetWritableFolder()).DeleteFolder();
+  }
   data->RefreshInfo();
   if (FindEmbededInfo(data->GetAppId())) CreatePartialSubApp(data->GetAppId());
   RegistryLog::Info("子包删除完毕：" + data->GetAppId());
 }
 
-void SubAppMan::Delete(const std::string& appId) {
-  Data data = BeginDelete(appId);
-  if (HasFilesOfItsOwn(data)) FolderChange(data->GetWritableFolder()).DeleteFolder();
-  EndDelete(data);
-}
-rt::Task<> SubAppMan::DeleteAsync(std::string appId) {
-  Data data = BeginDelete(appId);
-  if (HasFilesOfItsOwn(data)) co_await FolderChange::DeleteFolderAsync(data->GetWritableFolder());
-  EndDelete(data);
-}
-
-void SubAppMan::DeleteAll() {
-  Delete(AppCfg3D::Default->GetAppId());
-  for (const Data& data : GetAllData())
-    if (data->GetExists() && !AppCfg3D::IsDefaultApp(data->GetAppId())) Delete(data->GetAppId());
-}
-rt::Task<> SubAppMan::DeleteAllAsync() {
-  co_await DeleteAsync(AppCfg3D::Default->GetAppId());
+rt::Task<> SubAppMan::DeleteApps(bool onWorker) {
+  co_await DeleteApp(onWorker, AppCfg3D::Default->GetAppId());
   std::vector<Data> all = GetAllData();
   for (const Data& data : all)
-    if (data->GetExists() && !AppCfg3D::IsDefaultApp(data->GetAppId())) co_await DeleteAsync(data->GetAppId());
+    if (data->GetExists() && !AppCfg3D::IsDefaultApp(data->GetAppId())) co_await DeleteApp(onWorker, data->GetAppId());
 }
 
 static SubAppMan::Data FindExisting(const std::string& appId) {

@@ -24,7 +24,7 @@ class SubAppMan {
     rt::Ref<SubAppVersionInfo> Version;
   };
   struct OptionInfo {
-    bool loadToMemNoCopy = false;            // files are read into memory
+    bool loadToMemNoCopy = false;           // files are read into memory
     bool alwaysCopyOnSubAppLoading = true;  // games still set it; nothing reads it
   };
   static OptionInfo Options;
@@ -73,10 +73,10 @@ class SubAppMan {
   static void CreatePartialSubApp(const EmbededSubAppInfo& info);
 
   // Whole sub-apps, never the folder of all. What lies in the package is a partial installation again afterwards.
-  static void Delete(const std::string& appId);
-  static rt::Task<> DeleteAsync(std::string appId);
-  static void DeleteAll();
-  static rt::Task<> DeleteAllAsync();
+  static void Delete(const std::string& appId) { DeleteApp(false, appId).GetResult(); }
+  static rt::Task<> DeleteAsync(std::string appId) { return DeleteApp(true, std::move(appId)); }
+  static void DeleteAll() { DeleteApps(false).GetResult(); }
+  static rt::Task<> DeleteAllAsync() { return DeleteApps(true); }
   // Segments of a sub-app that exists.
   static void Delete(const std::string& appId, const std::string& segment) { Delete(appId, Segments{segment}); }
   static rt::Task<> DeleteAsync(std::string appId, std::string segment);
@@ -98,9 +98,8 @@ class SubAppMan {
   static void UpdateBuiltInInfo(const Data& data);
   static void CleanOldVersionFiles(const Data& data, const rt::Ref<SubAppStructInfo>& builtIn);
   static void RemoveAllUnsafeSegments(const Data& data);
-  static Data BeginDelete(const std::string& appId);
-  static bool HasFilesOfItsOwn(const Data& data);
-  static void EndDelete(const Data& data);
+  static rt::Task<> DeleteApp(bool onWorker, std::string appId);
+  static rt::Task<> DeleteApps(bool onWorker);
 };
 
 }  // namespace Kestrum::Nimbo::SubAppSys

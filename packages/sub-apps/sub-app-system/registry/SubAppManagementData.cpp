@@ -9,7 +9,6 @@
 #include "engine/core/text/Text.h"
 #include "engine/files/MemoryStream.h"
 #include "engine/files/Path.h"
-#include "engine/tasks/Threads.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/package-reader/PathHelper.h"
 #include "services/zqv/fidi/FiDi.h"
@@ -63,13 +62,6 @@ void ForgetSegments(FileHashes& hashes, const std::vector<std::string>& names) {
     std::string_view name = SubAppManUtil::GetSectionName(key, "s");
     if (!name.empty() && std::ranges::find(names, name) != names.end()) hashes.erase(key);
   }
-}
-
-// A full disk may have refused the change before there was room.
-void ForgetDeletedFolders(const std::string& subAppFolder, const std::vector<std::string>& folders) {
-  std::vector<std::string> names;
-  for (const std::string& folder : folders) names.push_back(rt::Path::GetFileName(folder));
-  IntegrityRecord::Change(subAppFolder, [&](FileHashes& hashes) { ForgetSegments(hashes, names); });
 }
 
 }  // namespace
@@ -289,24 +281,18 @@ std::vector<std::string> SubAppManagementData::PrepareDeletionOfAll() {
   return folders;
 }
 
-static void DeleteFolders(const std::string& subAppFolder, const std::vector<std::string>& folders) {
-  for (const std::string& folder : folders) FolderChange(folder).DeleteFolder();
-  ForgetDeletedFolders(subAppFolder, folders);
-}
-static rt::Task<> DeleteFoldersAsync(std::string subAppFolder, std::vector<std::string> folders) {
-  for (const std::string& folder : folders) co_await FolderChange::DeleteFolderAsync(folder);
-  ForgetDeletedFolders(subAppFolder, folders);
-}
-
-void SubAppManagementData::DeleteSegments(const Segments& segments) {
-  DeleteFolders(_writableFolder, PrepareDeletion(segments));
-}
-rt::Task<> SubAppManagementData::DeleteSegmentsAsync(Segments segments) {
-  return DeleteFoldersAsync(_writableFolder, PrepareDeletion(segments));
-}
-void SubAppManagementData::DeleteAllSegments() { DeleteFolders(_writableFolder, PrepareDeletionOfAll()); }
-rt::Task<> SubAppManagementData::DeleteAllSegmentsAsync() {
-  return DeleteFoldersAsync(_writableFolder, PrepareDeletionOfAll());
+rt::Task<> SubAppManagementData::DeleteFolders(bool onWorker, std::vector<std::string> folders) {
+  const std::string subAppFolder = _writableFolder;
+  std::vector<std::string> names;
+  for (const std::string& folder : folders) {
+    if (onWorker)
+      co_await FolderChange::DeleteFolderAsync(folder);
+    else
+      FolderChange(folder).DeleteFolder();
+    names.push_back(rt::Path::GetFileName(folder));
+  }
+  // A full disk may have refused the change before there was room.
+  IntegrityRecord::Change(subAppFolder, [&](FileHashes& hashes) { ForgetSegments(hashes, names); });
 }
 
 bool SubAppManagementData::NeedBackLanguage() {

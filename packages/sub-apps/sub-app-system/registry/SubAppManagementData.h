@@ -75,10 +75,10 @@ class SubAppManagementData : public rt::Object {
 
   void DeleteSegment(const std::string& segment) { DeleteSegments({segment}); }
   rt::Task<> DeleteSegmentAsync(std::string segment) { return DeleteSegmentsAsync({std::move(segment)}); }
-  void DeleteSegments(const Segments& segments);
-  rt::Task<> DeleteSegmentsAsync(Segments segments);
-  void DeleteAllSegments();
-  rt::Task<> DeleteAllSegmentsAsync();
+  void DeleteSegments(const Segments& segments) { DeleteFolders(false, PrepareDeletion(segments)).GetResult(); }
+  rt::Task<> DeleteSegmentsAsync(Segments segments) { return DeleteFolders(true, PrepareDeletion(segments)); }
+  void DeleteAllSegments() { DeleteFolders(false, PrepareDeletionOfAll()).GetResult(); }
+  rt::Task<> DeleteAllSegmentsAsync() { return DeleteFolders(true, PrepareDeletionOfAll()); }
 
   // On one distribution channel a sub-app without the current language falls back to another of its own.
   static bool NeedBackLanguage();
@@ -90,15 +90,27 @@ class SubAppManagementData : public rt::Object {
   // These judge the whole sub-app, or segments with one answer for each. With `alsoCheckBase` the sub-app without
   // segments is judged first. They throw NotSupportedException for a structure that is missing or too old.
   bool CheckIsInstalled(Accuracy accuracy, SegmentsDownloadPolicy policy);
-  bool CheckIsInstalled(const std::string& segment, Accuracy accuracy, bool alsoCheckBase);
-  std::vector<bool> CheckIsInstalled(const Segments& segments, Accuracy accuracy, bool alsoCheckBase);
+  bool CheckIsInstalled(const std::string& segment, Accuracy accuracy, bool alsoCheckBase) {
+    return CheckIsInstalled(Segments{segment}, accuracy, alsoCheckBase).front();
+  }
+  std::vector<bool> CheckIsInstalled(const Segments& segments, Accuracy accuracy, bool alsoCheckBase) {
+    return AskEach(&SubAppManagementData::JudgeInstalled, segments, accuracy, alsoCheckBase);
+  }
   bool CheckNeedsUpdate(Accuracy accuracy, SegmentsDownloadPolicy policy);
-  bool CheckNeedsUpdate(const std::string& segment, Accuracy accuracy, bool alsoCheckBase);
-  std::vector<bool> CheckNeedsUpdate(const Segments& segments, Accuracy accuracy, bool alsoCheckBase);
+  bool CheckNeedsUpdate(const std::string& segment, Accuracy accuracy, bool alsoCheckBase) {
+    return CheckNeedsUpdate(Segments{segment}, accuracy, alsoCheckBase).front();
+  }
+  std::vector<bool> CheckNeedsUpdate(const Segments& segments, Accuracy accuracy, bool alsoCheckBase) {
+    return AskEach(&SubAppManagementData::JudgeNeedsUpdate, segments, accuracy, alsoCheckBase);
+  }
   // Installed, and in no need of an update.
   bool CheckPlayable(Accuracy accuracy, SegmentsDownloadPolicy policy);
-  bool CheckPlayable(const std::string& segment, Accuracy accuracy, bool alsoCheckBase);
-  std::vector<bool> CheckPlayable(const Segments& segments, Accuracy accuracy, bool alsoCheckBase);
+  bool CheckPlayable(const std::string& segment, Accuracy accuracy, bool alsoCheckBase) {
+    return CheckPlayable(Segments{segment}, accuracy, alsoCheckBase).front();
+  }
+  std::vector<bool> CheckPlayable(const Segments& segments, Accuracy accuracy, bool alsoCheckBase) {
+    return AskEach(&SubAppManagementData::JudgePlayable, segments, accuracy, alsoCheckBase);
+  }
   bool CheckPlayableAll(const Segments& segments, Accuracy accuracy, bool alsoCheckBase);
   // What the sub-app's own files say about a segment.
   bool SegmentHashExists(const std::string& segment, const std::string& language);
@@ -120,10 +132,10 @@ class SubAppManagementData : public rt::Object {
   void JudgeInstalled(Names segments, Answers answers, CheckAccuracy accuracy, bool alsoCheckBase);
   void JudgeNeedsUpdate(Names segments, Answers answers, CheckAccuracy accuracy, bool alsoCheckBase);
   void JudgePlayable(Names segments, Answers answers, CheckAccuracy accuracy, bool alsoCheckBase);
-  bool AskOne(Judge judge, const std::string& segment, Accuracy accuracy, bool alsoCheckBase);
   std::vector<bool> AskEach(Judge judge, const Segments& segments, Accuracy accuracy, bool alsoCheckBase);
   std::vector<std::string> PrepareDeletion(const Segments& segments);
   std::vector<std::string> PrepareDeletionOfAll();
+  rt::Task<> DeleteFolders(bool onWorker, std::vector<std::string> folders);
 
   const std::string _appId;
   const Checkers _checkers;

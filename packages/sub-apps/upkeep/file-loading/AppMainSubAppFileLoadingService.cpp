@@ -15,11 +15,50 @@ namespace App::Main {
 
 using ::ZQV::FiDi;
 
+namespace {
+
+using Service = AppMainSubAppFileLoadingService;
+using Data = rt::Ref<::Kestrum::Nimbo::SubAppSys::SubAppManagementData>;
+using Loader = rt::Ref<AppMainFileStreamLoader>;
+
 // Where a packaged file is copied to. A "/" at the beginning of its path stands for the sub-app's folder.
-static std::string FindCopy(const ::Kestrum::Nimbo::SubAppSys::SubAppManagementData& data, std::string_view path) {
+std::string FindCopy(const Data& data, std::string_view path) {
   while (path.starts_with('/')) path.remove_prefix(1);
-  return rt::Path::CombineInside(data.GetCacheFolder(), path);
+  return rt::Path::CombineInside(data->GetCacheFolder(), path);
 }
+
+std::optional<std::string> FindFile(const Data& data, const std::string& path) {
+  std::optional<std::string> existing = data->GetExistingFilePath(path);
+  // Behind an empty copy there is the file in the package.
+  if (existing && existing->starts_with(data->GetCacheFolder()) && !Service::CheckFileExists(*existing))
+    return data->GetExistingFilePath(path);
+  return existing;
+}
+
+Loader GetStreamInternal(const Data& data, const std::string& path, bool forceIntoMemory) {
+  std::optional<std::string> existing = FindFile(data, path);
+  if (!existing) throw rt::FileNotFoundException(path);
+  bool isPackaged = Service::IsJarFile(*existing);
+  if (isPackaged && forceIntoMemory) return AppMainFileStreamLoader::Run(rt::New<LoadIntoMemoryStep>(*existing));
+  std::string target = isPackaged ? FindCopy(data, path) : *existing;
+  return AppMainFileStreamLoader::Run(rt::New<TryCopyAndReadStep>(*existing, target));
+}
+
+rt::Ref<rt::Stream> TakeStream(const Loader& loader) {
+  if (loader->GetException()) std::rethrow_exception(loader->GetException());
+  return loader->GetLoadedStream();
+}
+
+// Starts copying the file out of the app's package and returns the loader that does so. Returns null when the file is
+// missing or lies outside the package.
+Loader DoMakeSure(const Data& data, const std::string& path) {
+  std::optional<std::string> existing = FindFile(data, path);
+  Service::LogInfo(data->GetAppId() + " rel:" + path + ", existing: " + existing.value_or(""));
+  if (!existing || !Service::IsJarFile(*existing)) return nullptr;
+  return AppMainFileStreamLoader::Run(rt::New<TryCopyFileStep>(*existing, FindCopy(data, path)));
+}
+
+}  // namespace
 
 AppMainSubAppFileLoadingService::AppMainSubAppFileLoadingService() { rt::Assets::SetBundleLoader(this); }
 
@@ -48,30 +87,6 @@ bool AppMainSubAppFileLoadingService::IsJarFile(const std::string& path) {
   return ::Kestrum::Zaziv::DidavUrezi::IsAndroid() && path.starts_with("jar:");
 }
 
-std::optional<std::string> AppMainSubAppFileLoadingService::FindFile(const Data& data, const std::string& path) {
-  std::optional<std::string> existing = data->GetExistingFilePath(path);
-  // Behind an empty copy there is the file in the package.
-  if (existing && existing->starts_with(data->GetCacheFolder()) && !CheckFileExists(*existing))
-    return data->GetExistingFilePath(path);
-  return existing;
-}
-
-AppMainSubAppFileLoadingService::Loader AppMainSubAppFileLoadingService::GetStreamInternal(const Data& data,
-                                                                                           const std::string& path,
-                                                                                           bool forceIntoMemory) {
-  std::optional<std::string> existing = FindFile(data, path);
-  if (!existing) throw rt::FileNotFoundException(path);
-  bool isPackaged = IsJarFile(*existing);
-  if (isPackaged && forceIntoMemory) return AppMainFileStreamLoader::Run(rt::New<LoadIntoMemoryStep>(*existing));
-  std::string target = isPackaged ? FindCopy(*data, path) : *existing;
-  return AppMainFileStreamLoader::Run(rt::New<TryCopyAndReadStep>(*existing, target));
-}
-
-rt::Ref<rt::Stream> AppMainSubAppFileLoadingService::TakeStream(const Loader& loader) {
-  if (loader->GetException()) std::rethrow_exception(loader->GetException());
-  return loader->GetLoadedStream();
-}
-
 rt::Ref<rt::Stream> AppMainSubAppFileLoadingService::OpenRead(const Data& data, const std::string& path,
                                                               bool forceIntoMemory) {
   Loader loader = GetStreamInternal(data, path, forceIntoMemory);
@@ -84,14 +99,6 @@ rt::Task<rt::Ref<rt::Stream>> AppMainSubAppFileLoadingService::OpenReadAsync(Dat
   Loader loader = GetStreamInternal(data, path, forceIntoMemory);
   while (!loader->IsDone()) co_await rt::NextFrame(token);
   co_return TakeStream(loader);
-}
-
-AppMainSubAppFileLoadingService::Loader AppMainSubAppFileLoadingService::DoMakeSure(const Data& data,
-                                                                                    const std::string& path) {
-  std::optional<std::string> existing = FindFile(data, path);
-  LogInfo(data->GetAppId() + " rel:" + path + ", existing: " + existing.value_or(""));
-  if (!existing || !IsJarFile(*existing)) return nullptr;
-  return AppMainFileStreamLoader::Run(rt::New<TryCopyFileStep>(*existing, FindCopy(*data, path)));
 }
 
 void AppMainSubAppFileLoadingService::MakeSureFileReady(const Data& data, const std::string& path) {

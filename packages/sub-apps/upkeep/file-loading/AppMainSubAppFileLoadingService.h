@@ -36,14 +36,6 @@ class AppMainSubAppFileLoadingService : public rt::Object,
   static bool IsJarFile(const std::string& path);
 
  private:
-  using Loader = rt::Ref<AppMainFileStreamLoader>;
-  static std::optional<std::string> FindFile(const Data& data, const std::string& path);
-  static Loader GetStreamInternal(const Data& data, const std::string& path, bool forceIntoMemory);
-  // Starts copying the file out of the app's package and returns the loader that does so. Returns null when the file is
-  // missing or lies outside the package.
-  static Loader DoMakeSure(const Data& data, const std::string& path);
-  static rt::Ref<rt::Stream> TakeStream(const Loader& loader);
-
   static inline rt::Ref<::ZQV::ILogger> _logMaker;
 };
 

@@ -17,7 +17,7 @@ class IItemFromListRandomAlgorithm;
 //   picker->Generate();
 class ItemFromListRandomizer : public rt::Object, public virtual IValueRandomizer {
   RT_OBJECT(ItemFromListRandomizer)
-  // PickAlgorithms.h tells them apart.
+  // Any item; each once in a cycle, in a shuffled order; all in their order; all from the last to the first.
   enum class Mode { Simple, Exclusive, Ordered, RevereseOrdered };
   RT_NESTED_ENUM(Mode, Simple, Exclusive, Ordered, RevereseOrdered)
   Mode mode = Mode::Simple;

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "engine/core/Enum.h"
-#include "scripting/quilox/core/SimplexNoise.h"
+#include "foundation/ks-brio/SimplexNoise.h"
 
 // Authored functions of time, which the wave motions follow. They may nest:
 //

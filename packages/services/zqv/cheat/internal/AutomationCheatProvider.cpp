@@ -26,6 +26,12 @@ void AutomationCheatGroup::RemoveCheats(const Entries& entries) {
   std::erase_if(_entries, [&](const rt::Ref<Entry>& entry) { return std::ranges::count(entries, entry) > 0; });
 }
 
+void AutomationCheatGroup::RemoveCheatsOf(const rt::Module& module) {
+  Entries gone;
+  std::ranges::copy_if(_entries, std::back_inserter(gone), [&](const auto& entry) { return entry->IsOf(module); });
+  if (!gone.empty()) RemoveCheats(gone);
+}
+
 rt::Ref<::ZQV::Cheat::Entry> AutomationCheatGroup::Find(const std::string& name) const {
   for (const rt::Ref<Entry>& entry : _entries) {
     if (rt::EqualsIgnoringCase(entry->GetName(), name)) return entry;

@@ -21,6 +21,7 @@ class AutomationCheatGroup : public rt::Object, public ::ZQV::Cheat::ICheatGroup
   void InsertCheat(const rt::Ref<Entry>& entry, int32_t index) override;
   void RemoveCheats(const Entries& entries) override;
   void RemoveCheat(const rt::Ref<Entry>& entry) override { RemoveCheats({entry}); }
+  void RemoveCheatsOf(const rt::Module& module);
   void Clear() override { _entries.clear(); }
   bool Invoke(const std::string& name) override;
   bool SetValue(const std::string& name, const rt::Box& val) override;
@@ -75,6 +76,9 @@ class AutomationCheatProvider : public rt::Object, public ::ZQV::Cheat::ICheatPr
   void RemoveCheats(const std::string& groupName) override { GetGroup(groupName, true)->Clear(); }
   void RemoveCheat(const rt::Ref<Entry>& entry) override { RemoveCheats({entry}); }
   void RemoveCheats(const Entries& entries) override;
+  void RemoveCheatsOf(const rt::Module& module) override {
+    for (auto& group : _groups) group->RemoveCheatsOf(module);
+  }
   void Clear() override;
   bool Invoke(const std::string& groupName, const std::string& name) override {
     return Invoke(DEFAULT_TAB_NAME, groupName, name);

@@ -79,7 +79,7 @@ class LogPrinterScript : public rt::Behaviour {
 
  protected:
   void OnFrame() override {
-    if (_dirty > 0 && --_dirty == 0) rt::Layout::MarkForRebuild(_container);
+    if (_dirty > 0 && --_dirty == 0) rt::Layout::MarkForRebuild(*_container);
   }
 
  private:

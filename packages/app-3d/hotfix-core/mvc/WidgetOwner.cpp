@@ -1,16 +1,18 @@
-#include "app-3d/hotfix-core/mvc/WidgetList.h"
+#include "app-3d/hotfix-core/mvc/WidgetOwner.h"
 
 #include "app-3d/hotfix-core/mvc/BaseWidget.h"
-#include "engine/core/Exception.h"
+#include "engine/core/Describe.h"
 #include "engine/core/TakeOut.h"
 
 namespace Hotfix::Core {
 
-rt::Ref<BaseWidget> WidgetList::Add(const rt::Type& type, const rt::Ref<rt::Transform>& transform, rt::Object* owner) {
+RT_CLASS(WidgetOwner);
+
+rt::Ref<BaseWidget> WidgetOwner::AddWidget(const rt::Type& type, const rt::Ref<rt::Transform>& onObject) {
   try {
     if (type.IsAbstract()) throw rt::Exception("Can not find public constructor: " + std::string(type.GetFullName()));
     auto widget = rt::Cast<BaseWidget>(type.Make());
-    widget->Setup(transform, owner);
+    widget->Setup(onObject, &AsObject());
     Keep(widget);
     return widget;
   } catch (...) {
@@ -18,30 +20,30 @@ rt::Ref<BaseWidget> WidgetList::Add(const rt::Type& type, const rt::Ref<rt::Tran
     return nullptr;
   }
 }
-void WidgetList::Add(const rt::Ref<BaseWidget>& widget, rt::Object* owner) {
+void WidgetOwner::TakeIn(const rt::Ref<BaseWidget>& widget) {
   if (widget.IsNull()) return;
-  widget->SetParent(owner);
+  widget->SetParent(&AsObject());
   Keep(widget);
 }
 // In a long scene many come and go with their objects.
-void WidgetList::Keep(const rt::Ref<BaseWidget>& widget) {
+void WidgetOwner::Keep(const rt::Ref<BaseWidget>& widget) {
   rt::TakeOut(_widgets, [](const auto& each) { return each->GetIsDisposed(); });
   _widgets.push_back(widget);
-  if (_end) RemoveAll(*_end);
+  if (_end) RemoveAllWidget(*_end);
 }
-void WidgetList::Remove(const rt::Ref<BaseWidget>& widget, bool destroyObject) {
+void WidgetOwner::RemoveWidget(const rt::Ref<BaseWidget>& widget, bool destroyObject) {
   auto found = std::ranges::find(_widgets, widget);
   if (found == _widgets.end()) return;
   rt::Ref<BaseWidget> removed = *found;
   _widgets.erase(found);
   removed->Dispose(destroyObject);
 }
-void WidgetList::RemoveAll(bool destroyObject) {
+void WidgetOwner::RemoveAllWidget(bool destroyObject) {
   for (const rt::Ref<BaseWidget>& widget : std::exchange(_widgets, {})) widget->Dispose(destroyObject);
 }
-void WidgetList::End(bool destroyObject) {
+void WidgetOwner::EndWidgets(bool destroyObject) {
   _end = destroyObject;
-  RemoveAll(destroyObject);
+  RemoveAllWidget(destroyObject);
 }
 
 }  // namespace Hotfix::Core
