@@ -20,12 +20,14 @@ void EntityTimer::Reset() {
   _curTime = 0;
 }
 
+// Its counters are not saved. One that is started later counts its loops as well.
+void EntityTimer::SetEntity(rt::Ref<SWEntity> entity) {
+  _ent = entity;
+  _enabled = enableOnStart;
+  Reset();
+}
+
 void EntityTimer::Update(float deltaTime) {
-  // Its counters are not saved. One that is started later counts its loops as well.
-  if (!std::exchange(_initialized, true)) {
-    _enabled |= enableOnStart;
-    Reset();
-  }
   if (!_enabled) return;
   _curTime += deltaTime;
   if (!(_curTime > timeout)) return;

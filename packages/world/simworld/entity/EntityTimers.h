@@ -19,7 +19,8 @@ class EntityTimer : public rt::Object, public virtual IEntityMember {
   bool GetEnabled() const { return _enabled; }
   void SetEnabled(bool value) { _enabled = value; }
   void Reset();
-  void SetEntity(rt::Ref<SWEntity> entity) override { _ent = entity; }
+  // Starts one that is to run by itself. What the entity does once it is ready may stop it again.
+  void SetEntity(rt::Ref<SWEntity> entity) override;
   // Triggers at most once. What is over is kept for the next update.
   void Update(float deltaTime);
 
@@ -29,7 +30,6 @@ class EntityTimer : public rt::Object, public virtual IEntityMember {
   int32_t _loopTimesLeft = 0;
   float _curTime = 0;
   bool _enabled = false;
-  bool _initialized = false;
   rt::WeakRef<SWEntity> _ent;
 };
 

@@ -189,9 +189,9 @@ TEST_F(SimulatedWorld, EntitiesTimersCountTheirLoops) {
                              [&](const Quillfox::SignalTopicInfo&) { ++count; });
   for (const Case& c : cases) {
     const auto timer = New<EntityTimer>();
-    timer->SetEntity(fish);
     timer->timeout = c.timeout;
     timer->loopTimes = c.loopTimes;
+    timer->SetEntity(fish);
     std::string triggered;
     for (float step : c.steps) {
       const int before = count;
@@ -201,12 +201,17 @@ TEST_F(SimulatedWorld, EntitiesTimersCountTheirLoops) {
     EXPECT_EQ(triggered, c.triggered) << c.timeout << " " << c.loopTimes;
   }
   const auto late = New<EntityTimer>();
-  late->SetEntity(fish);
   late->loopTimes = -1;
   late->enableOnStart = false;
+  late->SetEntity(fish);
   count = 0;
   for (int i = 0; i < 4; ++i) late->Update(2), late->SetEnabled(true);
   EXPECT_EQ(count, 3) << "it is started after the first update";
+  const auto over = New<EntityTimer>();
+  over->SetEntity(fish);
+  over->SetEnabled(false);
+  over->Update(2);
+  EXPECT_EQ(count, 3) << "it is stopped before the first update";
   const auto timers = New<EntityTimers>();
   const auto asleep = New<EntityTimer>();
   asleep->name = "Tide";
