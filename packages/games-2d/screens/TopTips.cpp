@@ -51,8 +51,8 @@ std::string TopTipsText::GetTextValue() const { return labelText ? labelText->Ge
 
 void TopTipsText::UpdateBackgroundSize() {
   if (!labelText || !backgroundRectTransform) return;
-  backgroundRectTransform->SetSizeDelta(rt::Vector2{labelText->GetPreferredWidth(), labelText->GetPreferredHeight()} +
-                                        kMargin);
+  const rt::Vector2 size{labelText->GetPreferredWidth(), labelText->GetPreferredHeight()};
+  backgroundRectTransform->SetSizeDelta(labelText->GetText().empty() ? rt::Vector2() : size + kMargin);
 }
 
 void TopTipsText::OnFrame() {

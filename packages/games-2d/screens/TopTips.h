@@ -12,7 +12,7 @@ class Text;
 //   object->AddComponent<TopTipsNode>()->SetText("walk");
 namespace Kestrum::Modules::TopTips {
 
-// One label: a text on a background that has its size.
+// One label: a text on a background that has its size. Without a text there is nothing to see.
 class TopTipsText : public rt::Behaviour {
   RT_OBJECT(TopTipsText)
   rt::Ref<rt::Text> labelText;

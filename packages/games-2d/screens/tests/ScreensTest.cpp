@@ -273,6 +273,14 @@ TEST_F(ScreensTest, TipsFollowTheirObjects) {
   loop.Step();
   EXPECT_FALSE(old);
   EXPECT_TRUE(pig->Target && hen->Target && pig->Target != hen->Target);
+
+  // The next one has the label of the last.
+  hen->SetText("Ani: peck");
+  loop.Step();
+  hen->SetEnabled(false);
+  const auto owl = add(2);
+  loop.Step();
+  for (const auto& node : {pig, owl}) EXPECT_EQ(node->Target->backgroundRectTransform->GetSizeDelta(), rt::Vector2());
 }
 
 // ---- Screen adapters
