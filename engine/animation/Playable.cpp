@@ -1,6 +1,5 @@
 #include "engine/animation/Playable.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "engine/animation/PlayableGraph.h"

@@ -22,7 +22,7 @@ using namespace Hotfix::Core;
 
 // The meadow: friends who answer a touch, the house with the door to the pond, and a door on a cloud for each other
 // game that the host app knows.
-class Hall : public Hotfix::Core::HotfixScene {
+class Hall : public HotfixScene {
   RT_OBJECT(Hall)
   Hall()
       : _hud(rt::New<UIProfile>("windows/hud.template", UISchema::HUD, HudWindow::StaticType())),
@@ -97,14 +97,14 @@ class Hall : public Hotfix::Core::HotfixScene {
   }
 
   rt::Ref<Toybox::Bubble> _bubble;
-  const rt::Ref<Hotfix::Core::UIProfile> _hud, _doorWindow;
+  const rt::Ref<UIProfile> _hud, _doorWindow;
 };
-RT_CLASS(Hall, RT_BASES(Hotfix::Core::HotfixScene));
+RT_CLASS(Hall, RT_BASES(HotfixScene));
 
-class AppBehaviour : public Hotfix::Core::HotfixAssemblyBehaviour {
+class AppBehaviour : public HotfixAssemblyBehaviour {
   RT_OBJECT(AppBehaviour)
  protected:
-  rt::Ref<Hotfix::Core::ICoreFacade> CreateAppFacade() override { return nullptr; }
+  rt::Ref<ICoreFacade> CreateAppFacade() override { return nullptr; }
   void InitAppScenes(SceneTypes& automatic, SceneTypes&) override { automatic["hall"] = &Hall::StaticType(); }
   // Authored scripts call the channel of our sounds "sound". They do not make a channel that is missing.
   rt::Task<> OnStartup(std::string, rt::Box) override {
@@ -115,6 +115,6 @@ class AppBehaviour : public Hotfix::Core::HotfixAssemblyBehaviour {
   void OnCleanup() override { Quillfox::Lib::Audio::ChannelMediator::UnregisterChannel("sound"); }
 };
 
-RT_CLASS(AppBehaviour, RT_BASES(Hotfix::Core::HotfixAssemblyBehaviour));
+RT_CLASS(AppBehaviour, RT_BASES(HotfixAssemblyBehaviour));
 
 }  // namespace Hotfix_hall

@@ -15,7 +15,7 @@ using namespace Hotfix::Core;
 using ::Kestrum::Nimbo::SimWorld::SimWorldMan;
 using ::Quillfox::Lib::Audio::ChannelMediator;
 
-class Kitchen : public Hotfix::Core::HotfixScene {
+class Kitchen : public HotfixScene {
   RT_OBJECT(Kitchen)
   Kitchen() : _hud(rt::New<UIProfile>("windows/hud.template", UISchema::HUD, Toybox::HomeWindow::StaticType())) {}
   ZQV::Scene::Tag GetSceneTag() const override { return ZQV::Scene::Tag::Module; }
@@ -30,14 +30,14 @@ class Kitchen : public Hotfix::Core::HotfixScene {
     Toybox::PlayMusic("sounds/morning.wav", GetToken());
   }
 
-  const rt::Ref<Hotfix::Core::UIProfile> _hud;
+  const rt::Ref<UIProfile> _hud;
 };
-RT_CLASS(Kitchen, RT_BASES(Hotfix::Core::HotfixScene));
+RT_CLASS(Kitchen, RT_BASES(HotfixScene));
 
-class AppBehaviour : public Hotfix::Core::HotfixAssemblyBehaviour {
+class AppBehaviour : public HotfixAssemblyBehaviour {
   RT_OBJECT(AppBehaviour)
  protected:
-  rt::Ref<Hotfix::Core::ICoreFacade> CreateAppFacade() override { return nullptr; }
+  rt::Ref<ICoreFacade> CreateAppFacade() override { return nullptr; }
   void InitAppScenes(SceneTypes& automatic, SceneTypes&) override { automatic["kitchen"] = &Kitchen::StaticType(); }
   rt::Task<> OnStartup(std::string appId, rt::Box) override {
     ZQV::Aud::GetChannel("toybox.sound");
@@ -51,6 +51,6 @@ class AppBehaviour : public Hotfix::Core::HotfixAssemblyBehaviour {
   }
 };
 
-RT_CLASS(AppBehaviour, RT_BASES(Hotfix::Core::HotfixAssemblyBehaviour));
+RT_CLASS(AppBehaviour, RT_BASES(HotfixAssemblyBehaviour));
 
 }  // namespace Hotfix_kitchen

@@ -17,7 +17,7 @@ namespace Hotfix_pond {
 using namespace Hotfix::Core;
 
 // The frog hops to the leaf that is touched, and wakes its water lily.
-class Pond : public Hotfix::Core::HotfixScene {
+class Pond : public HotfixScene {
   RT_OBJECT(Pond)
   Pond() : _hud(rt::New<UIProfile>("windows/hud.template", UISchema::HUD, Toybox::HomeWindow::StaticType())) {}
   ZQV::Scene::Tag GetSceneTag() const override { return ZQV::Scene::Tag::Module; }
@@ -58,9 +58,9 @@ class Pond : public Hotfix::Core::HotfixScene {
 
   rt::Ref<Toybox::Friend> _frog;
   rt::Ref<Toybox::Bubble> _bubble;
-  const rt::Ref<Hotfix::Core::UIProfile> _hud;
+  const rt::Ref<UIProfile> _hud;
 };
-RT_CLASS(Pond, RT_BASES(Hotfix::Core::HotfixScene));
+RT_CLASS(Pond, RT_BASES(HotfixScene));
 
 }  // namespace Hotfix_pond
 

@@ -167,8 +167,8 @@ void PushMember(lua_State* L, const LuaName& name, void* self) {
 // Writes the third of the values on the stack.
 void WriteMember(lua_State* L, const LuaName* name, void* self, std::string_view key) {
   lua_settop(L, 3);
-  LuaArguments value;
   if (name && name->setter) {
+    LuaArguments value;
     const LuaName::Call& call = Choose(L, *name->setter, 3, value);
     call.member->invoke(static_cast<char*>(self) + call.offset, value.Get());
     return;

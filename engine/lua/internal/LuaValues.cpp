@@ -204,8 +204,9 @@ static bool ReadSimilar(const LuaValue& value, const Type& type, LuaArguments& t
 
 bool LuaState::Read(lua_State* L, int index, const Type& type, LuaArguments& to, bool isStrict) {
   const int given = lua_type(L, index);
-  if (const LuaValue* same = LuaValue::At(L, index); same && same->self && &same->parent->type == &type) {
-    to.Add(type, same->self);
+  const LuaValue* held = LuaValue::At(L, index);
+  if (held && held->self && &held->parent->type == &type) {
+    to.Add(type, held->self);
     return true;
   }
   switch (type.GetKind()) {
@@ -243,8 +244,8 @@ bool LuaState::Read(lua_State* L, int index, const Type& type, LuaArguments& to,
         return true;
       }
       Ref<Object> object;
-      if (given == LUA_TUSERDATA)
-        object = static_cast<LuaValue*>(lua_touserdata(L, index))->object;
+      if (held)
+        object = held->object;
       else if (given == LUA_TTABLE)
         object = ReadTable(L, index);
       else if (given == LUA_TFUNCTION)
@@ -275,8 +276,7 @@ bool LuaState::Read(lua_State* L, int index, const Type& type, LuaArguments& to,
     to.Add(type.GetOwnMembers()[1].invoke(nullptr, {&function, 1}));
     return true;
   }
-  const LuaValue* value = LuaValue::At(L, index);
-  return value && value->self && !isStrict && ReadSimilar(*value, type, to);
+  return held && held->self && !isStrict && ReadSimilar(*held, type, to);
 }
 
 // Lua finds a table's length by trial, and a few well-placed items can lead it to billions.

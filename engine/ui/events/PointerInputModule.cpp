@@ -226,7 +226,7 @@ void PointerInputModule::ReleaseAll() {
 void PointerInputModule::ClearSelection() {
   ReleaseAll();
   std::exchange(_pointers, {});
-  if (Ref<EventSystem> system = GetEventSystem()) system->SetSelectedObject(nullptr, New<BaseEventData>(system));
+  if (Ref<EventSystem> system = GetEventSystem()) system->SetSelectedObject(nullptr);
 }
 
 void PointerInputModule::DeselectIfSelectionChanged(const Ref<SceneObject>& currentOver,

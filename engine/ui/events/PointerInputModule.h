@@ -41,6 +41,7 @@ class PointerInputModule : public Behaviour {
   };
 
   static RaycastResult FindFirstRaycast(const std::vector<RaycastResult>& candidates);
+  void Raycast(const Ref<PointerEventData>& data);  // notes what it hits
 
   // The pointer leaves what it was over, up to the first object that it is still over, and enters what is new. None: it
   // leaves everything.
@@ -83,7 +84,6 @@ class PointerInputModule : public Behaviour {
   bool IsForgotten(const Ref<PointerEventData>& data) const {
     return GetLastPointerEventData(data->pointerId) != data;
   }
-  void Raycast(const Ref<PointerEventData>& data);
   std::map<int, Ref<PointerEventData>> _pointers;
   std::set<int> _releasing;  // the pointers whose release is being told
 };

@@ -70,7 +70,7 @@ void StandaloneInputModule::ActivateModule() {
   Ref<EventSystem> system = GetEventSystem();
   if (!system->IsFocused()) return;
   _mousePosition = _lastMousePosition = Input::GetMousePosition();
-  if (!system->GetSelectedObject()) system->SetSelectedObject(system->firstSelectedObject, New<BaseEventData>(system));
+  if (!system->GetSelectedObject()) system->SetSelectedObject(system->firstSelectedObject);
 }
 void StandaloneInputModule::DeactivateModule() { ClearSelection(); }
 

@@ -41,13 +41,8 @@ std::optional<std::string> ReadProjectFile(const char* name) {
   return rt::File::Exists(path) ? std::optional(rt::File::ReadAllText(path)) : std::nullopt;
 }
 
-class DevModeCastingHandler : public BundleCastingHandler {
-  RT_LOCAL_OBJECT(DevModeCastingHandler, BundleCastingHandler)
-};
-
-class DevModeGoBackManager : public BundleGoBackManager {
-  RT_LOCAL_OBJECT(DevModeGoBackManager, BundleGoBackManager)
-};
+using DevModeCastingHandler = BundleCastingHandler;
+using DevModeGoBackManager = BundleGoBackManager;
 
 // The editor has the assets of the app that is being made at hand.
 class DevModePreloadingResLoader : public rt::Object, public Kestrum::Nimbo::SubAppSys::ISubAppResPreloader {

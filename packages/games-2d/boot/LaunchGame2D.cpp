@@ -10,11 +10,8 @@
 #include "engine/graphics/Texture2D.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/loading/UnusedAssets.h"
-#include "engine/tasks/CancelToken.h"
 #include "engine/tasks/GuardedAsync.h"
-#include "engine/tasks/Task.h"
 #include "engine/tasks/Time.h"
-#include "engine/tween/Tween.h"
 #include "engine/tween/Tweens.h"
 #include "foundation/union-sampler/TimeSampler.h"
 #include "foundation/union/StartupState.h"
@@ -51,7 +48,6 @@
 #include "services-2d/event-listener/CustomEventListener.h"
 #include "services-2d/host-bridge/NativeMessageCallback.h"
 #include "services-2d/host-bridge/NativeProtocol.h"
-#include "services-2d/log/DefaultLogFactory.h"
 #include "services-2d/log/LogManager.h"
 #include "services-2d/luabundle/LuaScriptPathManager.h"
 #include "services-2d/prefs/Preferences.h"
@@ -85,11 +81,7 @@ namespace {
 
 // The launch of this run. Whoever boots again meanwhile waits for the same.
 rt::Task<> launch;
-bool IsLaunchDone = false;  // it has begun
-const rt::StateReset reset(rt::Until::ProcessEnds, [] {
-  IsLaunchDone = false;
-  launch = nullptr;
-});
+const rt::StateReset reset(rt::Until::ProcessEnds, [] { launch = nullptr; });
 
 rt::Task<> Run(rt::Routine routine) { return CoroutineTool::GetInstance()->StartRoutine(routine)->GetTask(); }
 
@@ -115,8 +107,6 @@ class BootstrapStarter {
 // Starts up the 2D framework for one game.
 class LaunchGame2DWarp : public rt::Object {
   RT_OBJECT(LaunchGame2DWarp)
-  LaunchGame2DWarp() : _log(Log::LogManager::GetLogger<LaunchGame2DWarp>()) {}
-
   // Prepares the engine and the host's link, and has the product launch the framework. Ends when that is launched.
   rt::Task<> PreLaunch(std::string) {
     SetEngineConfigs();
@@ -136,7 +126,7 @@ class LaunchGame2DWarp : public rt::Object {
 
   // Launches the framework, once in a run.
   void Launch() {
-    if (std::exchange(IsLaunchDone, true)) return;
+    if (launch) return;
     Global::isInitialization = true;
     E2d::Launcher::NativeMessageHandlerCtrl2D::Startup();
     InitializeCrashReport();
@@ -146,7 +136,6 @@ class LaunchGame2DWarp : public rt::Object {
   }
 
   static void ClearEverything() {
-    IsLaunchDone = false;
     launch = nullptr;
     Global::ClearEverything();
     Global::isInitialization = false;
@@ -210,8 +199,6 @@ class LaunchGame2DWarp : public rt::Object {
     Info::IsSubModule = AppConfig::GetApp()->GetBoolean("isSubModule", false);
     Global::IsSpaceManagementEnabled = ReadSwitch("setting", "IsSpaceManagementEnabled");
   }
-
-  const rt::Ref<Log::ILog> _log;
 };
 RT_CLASS(LaunchGame2DWarp);
 

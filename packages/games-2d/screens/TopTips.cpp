@@ -15,8 +15,8 @@
 
 RT_CLASS(Kestrum::Modules::TopTips::TopTipsText, RT_BASES(rt::Behaviour), RT_FIELD(labelText),
          RT_FIELD(backgroundRectTransform));
-RT_CLASS(Kestrum::Modules::TopTips::TopTipsNode, RT_BASES(rt::Behaviour),
-         RT_FIELD(_text).Hidden().With(rt::Serialized), RT_METHOD(SetText));
+RT_CLASS(Kestrum::Modules::TopTips::TopTipsNode, RT_BASES(rt::Behaviour), RT_FIELD(_text).Hidden().With(rt::Serialized),
+         RT_METHOD(SetText));
 
 namespace Kestrum::Modules::TopTips {
 namespace {

@@ -300,9 +300,7 @@ void KestrumInputModuleEx::EventTouchMoved(const Pointer& pointer) {
 
 void KestrumInputModuleEx::EventTouchEnded(const Pointer& pointer) {
   if (const rt::RaycastResult pressed = pointer->pointerCurrentRaycast; !pressed.object.IsNull()) {
-    std::vector<rt::RaycastResult> hits;
-    GetEventSystem()->RaycastAll(pointer, hits);
-    pointer->pointerCurrentRaycast = FindFirstRaycast(hits);
+    Raycast(pointer);
     const rt::Ref<rt::SceneObject> over = pointer->pointerCurrentRaycast.object;
     if (rt::FindEventHandler<rt::IPointerClickHandler>(over) != pointer->pointerClick)
       pointer->eligibleForClick = false;

@@ -44,7 +44,7 @@ class StoryCheat : public rt::Behaviour {
     auto isPressed = [&](const char* label, int top) {
       return rt::Gui::Button({float(width - width / 12), float(top), float(width / 12), float(height / 8)}, label);
     };
-    if (isPressed("快进", height / 2 - height / 6) && Self::GetIns()->IsFastForward()) {
+    if (isPressed("快进", height / 2 - height / 6) && StoryVideoPlayerManager::GetIns()->IsFastForward()) {
       StoryBgmManager::GetIns()->ClearBgm();
       VideoPlayerManager::GetIns()->SetToEnd();
     }

@@ -8,17 +8,15 @@ class CurveMoveBehaviour : public SnapshotBehaviour<InformationSave::Position> {
   RT_OBJECT(CurveMoveBehaviour)
   rt::Vector3 GetOrigin() const { return GetStartValue()->position; }
   rt::Vector3 GetTarget() const { return GetEndValue()->position; }
-  // Returns the arc's control point, as it was at the latest update. Each frame of the clip makes one.
-  rt::Vector3 GetMidPoint() const { return _midPoint; }
-  void UpdateMidPoint() {
+  // Returns the arc's control point.
+  rt::Vector3 GetMidPoint() const {
     const rt::Vector3 start = GetOrigin(), end = GetTarget();
     const rt::Vector3 aside = TweenMathProxy::CalcNormalPoint(start, end, _direction);
-    _midPoint = start + (end - start) * 0.5f + aside * Distance(start, end) * _multiplier;
+    return start + (end - start) * 0.5f + aside * Distance(start, end) * _multiplier;
   }
 
  private:
   rt::Vector3 _direction = rt::Vector3::Up();  // the side to which the arc bulges
-  rt::Vector3 _midPoint;
   float _multiplier = 0.5f;  // the control point's distance from the straight way, as a share of that way
 };
 RT_CLASS(CurveMoveBehaviour, RT_BASES(Self::SnapshotBehaviour), RT_FIELD(_direction), RT_FIELD(_multiplier));
@@ -34,7 +32,6 @@ class CurveMoveMixerBehaviour : public TweenMixerBehaviour<rt::Transform, CurveM
   void SetupFrame() override { _positionMixer.SetupFrame(); }
   void Blend(CurveMoveBehaviour& behaviour, float progress, float inputWeight) override {
     behaviour.InitStartLocation(*Binding);
-    behaviour.UpdateMidPoint();
     _positionMixer.BlendBezier(behaviour.GetOrigin(), behaviour.GetMidPoint(), behaviour.GetTarget(), progress,
                                inputWeight);
   }

@@ -14,12 +14,10 @@
 namespace Kestrum::Nimbo::Timeline {
 
 // A member of a behaviour that says whether its clip animates a property.
-#define FLAG(Name, initial)     \
-  bool _update##Name = initial; \
-  bool GetUpdate##Name() const { return _update##Name; }
+#define FLAG(Name, initial) bool _update##Name = initial;
 // The property that a flag animates from a field of the records, blended as a Value.
-#define CHANNEL(Flag, field, Value, Property)                                                               \
-  Channel<&Behaviour::GetUpdate##Flag, &Behaviour::Information::field, Value##Mixer, &Bound::Get##Property, \
+#define CHANNEL(Flag, field, Value, Property)                                                             \
+  Channel<&Behaviour::_update##Flag, &Behaviour::Information::field, Value##Mixer, &Bound::Get##Property, \
           &Bound::Set##Property>
 // Declares NameBehaviour, NameClip, NameMixerBehaviour and NameTrack for a Kind of presets.
 #define INFO_TRACK(Name, Kind, Binding, flags, ...)                                                                  \

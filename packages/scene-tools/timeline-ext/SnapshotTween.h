@@ -76,7 +76,7 @@ class Channel {
  public:
   void SetupFrame() { _mixer.SetupFrame(); }
   void Blend(const auto& behaviour, float progress, float weight) {
-    if ((behaviour.*IsOn)())
+    if (behaviour.*IsOn)
       _mixer.Blend((*behaviour.GetStartValue()).*Field, (*behaviour.GetEndValue()).*Field, progress, weight);
   }
   // Without weight nothing is written: angles and world positions would creep by being read and set in every frame.

@@ -28,23 +28,20 @@ struct Sweepers : testing::Test {
 };
 
 TEST_F(Sweepers, RunPhaseByPhaseWhateverFails) {
-  sweeper->Final("z", Write("final "), -1);
-  sweeper->Back("slow", [this] { return WaitAndWrite(&steps); }, -1);
-  sweeper->Back("after", Write("after "), -1);
-  sweeper->Middle("bad", [] { throw rt::InvalidOperationException("stuck"); }, -1);
-  sweeper->Middle("badTask", &WaitAndFail, -1);
-  sweeper->Middle("good", Write("middle "), -1);
-  sweeper->Front("once", Write("never "), -1);
-  sweeper->Front("other", Write("other "), -1);
-  sweeper->Front(
-      "once",
-      [this] {
-        steps += "front ";
-        sweeper->Front("late", Write("late "), -1);
-        sweeper->Middle("added", Write("added "), -1);
-      },
-      -1);
-  sweeper->Front("none", rt::Action<>(), -1);
+  sweeper->Final("z", Write("final "));
+  sweeper->Back("slow", [this] { return WaitAndWrite(&steps); });
+  sweeper->Back("after", Write("after "));
+  sweeper->Middle("bad", [] { throw rt::InvalidOperationException("stuck"); });
+  sweeper->Middle("badTask", &WaitAndFail);
+  sweeper->Middle("good", Write("middle "));
+  sweeper->Front("once", Write("never "));
+  sweeper->Front("other", Write("other "));
+  sweeper->Front("once", [this] {
+    steps += "front ";
+    sweeper->Front("late", Write("late "));
+    sweeper->Middle("added", Write("added "));
+  });
+  sweeper->Front("none", rt::Action<>());
   rt::Task<> run = sweeper->RunAsync();
   loop.Pass(0.3);
   EXPECT_EQ(steps, "other front middle added ");

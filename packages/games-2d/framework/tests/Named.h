@@ -1,9 +1,11 @@
 #pragma once
-#include "engine/core/Box.h"
 #include "engine/scene/SceneManager.h"
+#include "services-2d/util/ReflectionExtensions.h"
 
 // Reaches components that only their own files declare, by the names that contents use.
 namespace test {
+
+using Kestrum::App::Util::ReflectionExtensions;
 
 inline rt::Ref<rt::Component> Find(std::string_view type) {
   return rt::SceneManager::FindComponent(*rt::Type::Find(type), true);
@@ -16,13 +18,11 @@ inline rt::Ref<rt::Component> Add(const rt::Ref<rt::SceneObject>& object, std::s
 // Returns a field's value.
 template <class T>
 T Read(const rt::Ref<rt::Component>& component, std::string_view field) {
-  const rt::Type::Found found = component->GetType().FindField(field);
-  return found->Get(rt::Type::Cast(component.Get(), *found.owner)).template Get<T>();
+  return ReflectionExtensions::GetFieldValue<T>(ReflectionExtensions::Reflection(component), field, true);
 }
 
 inline void Write(const rt::Ref<rt::Component>& component, std::string_view field, const rt::Box& value) {
-  const rt::Type::Found found = component->GetType().FindField(field);
-  found->Set(rt::Type::Cast(component.Get(), *found.owner), value);
+  ReflectionExtensions::SetFieldValue(ReflectionExtensions::Reflection(component), field, value, true);
 }
 
 }  // namespace test

@@ -22,16 +22,12 @@ class Mono_StartDestroy : public EventOwner<rt::Behaviour> {
 
 class Mono_OnUpdate : public EventOwner<rt::Behaviour> {
   RT_OBJECT(Mono_OnUpdate)
-  MONO_EVENT(OnUpdateEvent, MonoEvent0)
-  // When on, the first frame with a list makes a sampler that has the object's name.
+  MONO_CALL(OnFrame, OnUpdateEvent)
+  // Asks for the updates under the object's name in a profiler. There is no profiler.
   bool GetEnableSampler() const { return _enableSampler; }
   void SetEnableSampler(bool on) { _enableSampler = on; }
 
- protected:
-  void OnFrame() override;
-
  private:
-  std::optional<std::string> m_CustomSampler;  // the name in a profiler's list; there is no profiler
   bool _enableSampler = false;
 };
 

@@ -52,11 +52,6 @@ void Mono::Mono_StartDestroy::OnDestroyed() {
   EndEvents();
 }
 
-void Mono::Mono_OnUpdate::OnFrame() {
-  if (_enableSampler && !m_CustomSampler && m_OnUpdateEvent.Get()) m_CustomSampler = GetName();
-  m_OnUpdateEvent.Invoke();
-}
-
 void Mono::Mono_OnRendererVisible::OnVisible(bool visible) {
   _isVisible = visible;
   m_OnVisibleEvent.Invoke(visible);

@@ -13,6 +13,7 @@ RT_CLASS(RadioEmitter, RT_BASES(RadioEmitterBase));
 RT_CLASS(RadioEmitterPropSync, RT_BASES(RadioEmitterBase), RT_FIELD(property).With(rt::ByReference),
          RT_FIELD(emitOnPropertyChanged));
 RT_CLASS(RadioEmitterLogicUnitTrigger, RT_BASES(RadioEmitterBase));
+RT_CLASS(RadioDataArray, RT_FIELD(items));
 
 void RadioEmitterBase::Initialize(const InitializeContext& ctx, bool onlyEssentials) {
   FieldInitializer::Initialize(ctx, onlyEssentials);

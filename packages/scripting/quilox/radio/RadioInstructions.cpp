@@ -34,8 +34,6 @@ class IN_RadioEmitterData : public IN_RadioEmitterBase {
 RT_CLASS(IN_RadioEmitterData, RT_BASES(IN_RadioEmitterBase),
          RT_FIELD(data).With(rt::ByReference).With(WritableAttribute));
 
-RT_CLASS(RadioDataArray, RT_FIELD(items));
-
 class IN_RadioEmitterList : public IN_RadioEmitterBase {
   RT_OBJECT(IN_RadioEmitterList)
   std::vector<rt::Ref<VariableReferenceBase>> datas;

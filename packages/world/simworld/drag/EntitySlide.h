@@ -37,8 +37,8 @@ class EntitySlideConf : public EntityMoveConf, public ICreateEntityControllerSim
   RT_OBJECT(EntitySlideConf)
   class DirectionData : public rt::Object {
     RT_OBJECT(DirectionData)
-    // In a frame whose z is the world's and whose y is as near to the plane's normal as that allows. Before a camera that
-    // looks along z and down, x is to the right and y up.
+    // In a frame whose z is the world's and whose y is as near to the plane's normal as that allows. Before a camera
+    // that looks along z and down, x is to the right and y up.
     rt::Vector3 direction;
     float toleranceAngle = 0;  // in degrees
     RecordList<rt::Ref<IEntityActionConf>> actions = std::vector<rt::Ref<IEntityActionConf>>();

@@ -54,7 +54,6 @@ class IRSRenderPass : public CorvaneBaseRenderPass {
     m_Renderers.clear();
     m_ActivedRenderers.clear();
   }
-  const rt::Ref<rt::Material>& GetCore() const { return m_Core; }
   void SetCore(const rt::Ref<rt::Material>& material) { m_Core = material; }
 
  protected:

@@ -60,7 +60,6 @@ class ContentLabel : public rt::Component {
 class LogPrinterScript : public rt::Behaviour {
   RT_OBJECT(LogPrinterScript)
   int32_t maxLines = 5;
-  bool GetVisible() const { return GetSceneObject()->GetActiveSelf(); }
   void SetVisible(bool value) { GetSceneObject()->SetActive(value); }
   void Append(const std::string& content) {
     const size_t lines = std::max(maxLines, 1);

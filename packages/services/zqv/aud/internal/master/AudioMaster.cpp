@@ -22,19 +22,10 @@ class AudioMaster : public rt::Object, public Aud::IAudioChannelManager {
   rt::Ref<Aud::IAudioChannel> Get(const std::string& channelName, bool createIfNull,
                                   const rt::Ref<Aud::IAudioLoader>& loader, Aud::PlayPolicy playPolicy,
                                   float percentVolume = -1) override {
-    return Get(channelName, createIfNull, loader, playPolicy, nullptr, percentVolume);
-  }
-  // Returns the named channel, making it first if `createIfNull` allows. Without a pool it uses the global one.
-  rt::Ref<Aud::IAudioChannel> Get(const std::string& channelName, bool createIfNull,
-                                  const rt::Ref<Aud::IAudioLoader>& loader, Aud::PlayPolicy playPolicy,
-                                  rt::Ref<Aud::IAudioObjectPool> pool, float percentVolume) {
     if (auto known = Find(channelName); known || !createIfNull) return known;
-    if (!pool) {
-      if (!_globalPool) _globalPool = rt::New<SimpleAudioObjectPool>(_globalObj);
-      pool = _globalPool;
-    }
-    auto channel =
-        rt::New<AudioChannel>(channelName, loader, playPolicy, percentVolume >= 0, GetMixerGroup(channelName), pool);
+    if (!_globalPool) _globalPool = rt::New<SimpleAudioObjectPool>(_globalObj);
+    auto channel = rt::New<AudioChannel>(channelName, loader, playPolicy, percentVolume >= 0,
+                                         GetMixerGroup(channelName), _globalPool);
     _channels.push_back(channel);
     if (percentVolume >= 0) channel->SetPercentVolume(percentVolume);
     channel->NoteSettings();
@@ -131,10 +122,6 @@ static const rt::ModuleRelease release([](const rt::Module& module) {
   if (losesDefault) Bootstrapper::Execute();
 });
 
-struct Cleaner {
-  static void Execute() { ::ZQV::Aud::ClearEverything(); }
-};
-
-static const ModuleSteps steps("Aud", Bootstrapper::Execute, Cleaner::Execute);
+static const ModuleSteps steps("Aud", Bootstrapper::Execute, ::ZQV::Aud::ClearEverything);
 
 }  // namespace ZQV::Impl::Aud

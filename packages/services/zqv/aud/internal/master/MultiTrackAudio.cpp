@@ -13,7 +13,6 @@ class MultiTrackAudio : public rt::Behaviour, public Aud::IAudioMultiTrack {
   RT_OBJECT(MultiTrackAudio)
   enum class PlayState { NotPlaying = 0, Playing = 1, Stopping = 2 };
   PlayState playState = PlayState::NotPlaying;
-  bool Initialized = false;  // for the caller's own use
 
   // Takes the fade options out of the entries' options. A second call throws InvalidOperationException.
   void SetData(rt::Ref<AudioChannel> channel, const Aud::PlayList& list, rt::Ref<Aud::MultiTrackOptions> options) {

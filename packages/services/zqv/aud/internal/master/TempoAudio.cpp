@@ -15,7 +15,6 @@ constexpr double kLeadIn = 0.01;  // a jump lands this much before its beat
 class TempoAudio : public rt::Behaviour, public Aud::ITempoAudioPlaybackInfo {
   RT_OBJECT(TempoAudio)
   void SetData(rt::Ref<AudioPlaybackInfo> playback, float bpm, float meterType, Aud::TempoType tempoMode) {
-    if (_disposed) return;
     _currentAudio = std::move(playback);
     _meterType = meterType;
     _tempoMode = tempoMode;
