@@ -237,6 +237,9 @@ TEST_F(Recipes, OutputsTakeTheVariantOfAnInput) {
   output->inputSlotIndexToMatch = 1;
   EXPECT_EQ(ToText(Try(recipe, {red})), "no");
   EXPECT_TRUE(log.Contains("inputDataList的数量小于inputSlotIndexToMatch设置的值"));
+  // Others that the recipe could do without are not there.
+  rt::Cast<EntityRecipeInput>(recipe->GetInputEntries()[0])->exactSlotIndexMatch = false;
+  EXPECT_EQ(ToText(Try(recipe, {{}, red})), "yes eats@1 makes pear red@0");
 }
 
 TEST_F(Recipes, OddOnesGiveAnAnswerOrAnError) {
