@@ -892,10 +892,10 @@ void Physics::OverlapSphereInto(std::vector<Ref<Collider>>& found, size_t limit,
 void Physics::OverlapColliderInto(std::vector<Ref<Collider>>& found, size_t limit, const Ref<Collider>& region,
                                   float gap, uint32_t layers) {
   PhysicsWorld& world = PhysicsWorld::Get();
-  found.clear();
   Vector3 position = region->GetTransform()->GetPosition();
   Part own(&*region);
   own.placed = Place(*region, {position});
+  found.clear();  // the region may be one of them
   if (own.placed.IsNothing() || !own.placed.IsWithinLimits() || !IsWithin(position, PhysicsLimits::kPlace)) return;
   own.placed.pose.position += position;
   world.Update();

@@ -25,7 +25,8 @@ std::optional<Vector2> ScreenPointToLocalPoint(const Transform& plane, Vector2 p
 std::optional<Vector2> ScreenPointToShare(const RectTransform& rect, Vector2 point, const Ref<Camera>& camera) {
   const std::optional<Vector2> local = ScreenPointToLocalPoint(rect, point, camera);
   const Rect area = rect.GetRect();
-  if (!local || area.width == 0 || area.height == 0) return std::nullopt;
+  const Vector3 scale = rect.GetLossyScale();
+  if (!local || area.width * scale.x == 0 || area.height * scale.y == 0) return std::nullopt;
   return Vector2{(local->x - area.x) / area.width, (local->y - area.y) / area.height};
 }
 

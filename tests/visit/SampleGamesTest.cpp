@@ -245,7 +245,7 @@ TEST(SampleGamesTest, LeavingAGameFromACustomFolderIsSilent) {
   stage.LoadGame("hall");
   WaitFor(loop, "hall");
   const std::string games = stage.GetInstalledGames();
-  SubAppSystem::LaunchCustom("pond", games + "/pond", {{"hall", games + "/hall"}});
+  SubAppSystem::LaunchCustom("pond", games + "/pond");
   WaitFor(loop, "pond");
   SubAppSystem::Launch("hall");
   EXPECT_TRUE(loop.RunUntil([] { return rt::AudioListener::GetVolume() == 0; }));

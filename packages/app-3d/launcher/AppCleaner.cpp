@@ -8,6 +8,7 @@
 #include "app-3d/launcher/BasicLaunchProcedure.h"
 #include "app-3d/launcher/Sweeper.h"
 #include "engine/assets/AssetBundle.h"
+#include "engine/assets/Assets.h"
 #include "engine/core/Log.h"
 #include "engine/tween/Tweens.h"
 #include "foundation/app-starter/AppLogHandler.h"
@@ -38,6 +39,7 @@
 #include "services/zqv/Cleaner.h"
 #include "sub-apps/asset-toolkit/AssetBundleManager.h"
 #include "sub-apps/asset-toolkit/AssetKit.h"
+#include "sub-apps/asset-toolkit/CatalogKit.h"
 #include "sub-apps/frwk/launching/CrossLoadingManager.h"
 #include "sub-apps/frwk/launching/FRWKSceneLauncher.h"
 #include "sub-apps/frwk/world/FRWKStartup.h"
@@ -127,7 +129,12 @@ void BuildBack(const rt::Ref<Sweeper>& sweeper) {
   sweeper->Back("Brio", &Kestrum::Brio::BRIO::ClearEverything);
   sweeper->Back("KSJson", &Kestrum::Brio::KSJson::ClearEverything);
   sweeper->Back("EffectManager", &EffectManager::ClearEverything);
-  sweeper->Back("AssetKit", &AssetToolkit::AssetKit::ClearEverything);
+  // An exit unloads no game when the current one has ended by itself, and others may be loaded beside that.
+  sweeper->Back("AssetKit", [] {
+    AssetToolkit::CatalogKit::ClearEverything();
+    rt::Assets::TearDown();
+    AssetToolkit::AssetKit::ClearEverything();
+  });
   sweeper->Back("Tweens", &ClearTweens);
   sweeper->Back("SimpleAnimation", [] {
     SimpleAnim::SimpleAnimationCurveGenScript::ClearEverything();

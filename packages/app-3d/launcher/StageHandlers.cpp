@@ -109,10 +109,9 @@ void SetupRenderPipelineHandler::Handle(const rt::Ref<SubApp>& subApp) {
   SetPipelineSettings(settings);
 }
 
-namespace {
-
+// Hosts hear their full names.
 class SubAppStartingStageHandler : public AppStageHandler {
-  RT_LOCAL_OBJECT(SubAppStartingStageHandler, AppStageHandler)
+  RT_OBJECT(SubAppStartingStageHandler)
   SubAppStageValue GetStage() const override { return SubAppStageValue::Starting; }
   void Handle(const rt::Ref<SubApp>& subApp) override {
     // A game whose code never ran has ended without this. One that is launched beside others leaves them what they
@@ -126,7 +125,7 @@ class SubAppStartingStageHandler : public AppStageHandler {
 };
 
 class SubAppStartedStageHandler : public AppStageHandler {
-  RT_LOCAL_OBJECT(SubAppStartedStageHandler, AppStageHandler)
+  RT_OBJECT(SubAppStartedStageHandler)
   SubAppStageValue GetStage() const override { return SubAppStageValue::Started; }
   void Handle(const rt::Ref<SubApp>& subApp) override {
     const std::string tag = "[SubAppStartedStageHandler]SubApp ";
@@ -148,7 +147,7 @@ class SubAppStartedStageHandler : public AppStageHandler {
 
 // Tells the host when the child has left a game that the host itself had opened.
 class SubAppPrepareStartedStageHandler : public AppStageHandler {
-  RT_LOCAL_OBJECT(SubAppPrepareStartedStageHandler, AppStageHandler)
+  RT_OBJECT(SubAppPrepareStartedStageHandler)
   SubAppStageValue GetStage() const override { return SubAppStageValue::PrepareStarted; }
   bool IsAsync() const override { return true; }
   rt::Task<> HandleAsync(rt::Ref<SubApp> subApp, rt::CancelToken token) override {
@@ -173,7 +172,7 @@ class SubAppPrepareStartedStageHandler : public AppStageHandler {
 };
 
 class SubAppDestroyingStageHandler : public AppStageHandler {
-  RT_LOCAL_OBJECT(SubAppDestroyingStageHandler, AppStageHandler)
+  RT_OBJECT(SubAppDestroyingStageHandler)
   SubAppStageValue GetStage() const override { return SubAppStageValue::Destroying; }
   void Handle(const rt::Ref<SubApp>& subApp) override {
     Kestrum::Brio::Lib::SceneTrans::Kill();
@@ -187,7 +186,7 @@ class SubAppDestroyingStageHandler : public AppStageHandler {
 };
 
 class SubAppDestroyedStageHandler : public AppStageHandler {
-  RT_LOCAL_OBJECT(SubAppDestroyedStageHandler, AppStageHandler)
+  RT_OBJECT(SubAppDestroyedStageHandler)
   SubAppStageValue GetStage() const override { return SubAppStageValue::Destroyed; }
   void Handle(const rt::Ref<SubApp>&) override {
     rt::Ref<rt::RenderPipelineAsset> pipeline = rt::RenderLoop::GetDefaultPipeline();
@@ -196,8 +195,6 @@ class SubAppDestroyedStageHandler : public AppStageHandler {
     SetPipeline(nullptr);
   }
 };
-
-}  // namespace
 
 void AddStageHandlers() {
   SubAppSystem::AddGlobalStageHandler(rt::New<SetupRenderPipelineHandler>());
@@ -210,5 +207,10 @@ void AddStageHandlers() {
 
 RT_CLASS(AppStageHandler, RT_BASES(Kestrum::Nimbo::SubAppSys::ISubAppStageHandler));
 RT_CLASS(SetupRenderPipelineHandler, RT_BASES(AppStageHandler));
+RT_CLASS(SubAppStartingStageHandler, RT_BASES(AppStageHandler));
+RT_CLASS(SubAppStartedStageHandler, RT_BASES(AppStageHandler));
+RT_CLASS(SubAppPrepareStartedStageHandler, RT_BASES(AppStageHandler));
+RT_CLASS(SubAppDestroyingStageHandler, RT_BASES(AppStageHandler));
+RT_CLASS(SubAppDestroyedStageHandler, RT_BASES(AppStageHandler));
 
 }  // namespace App::Main

@@ -9,7 +9,9 @@ namespace Kestrum::Modules::AnimationPlayable {
 RT_CLASS(PlayAnimationPlayable, RT_BASES(AnimationPreview::ClipSwitcher));
 RT_CLASS(AnimationPlayableController, RT_BASES(rt::Behaviour), RT_METHOD(CreatePlayableGraph),
          RT_METHOD(PlayClipAnimation));
-RT_CLASS(MainAnimationPlayableController, RT_BASES(AnimationPlayableController), RT_METHOD(Init), RT_METHOD(Play));
+// Scripts reach by name what a class has itself, so what it overrides is named again.
+RT_CLASS(MainAnimationPlayableController, RT_BASES(AnimationPlayableController), RT_METHOD(Init),
+         RT_METHOD(CreatePlayableGraph), RT_METHOD(Play));
 
 using AnimationPreview::AnimationLayer;
 using AnimationPreview::AnimationSyncData;

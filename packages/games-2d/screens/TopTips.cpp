@@ -5,6 +5,7 @@
 #include "engine/core/StateReset.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/scene/content/Authored.h"
 #include "engine/scene/content/Copy.h"
 #include "engine/tasks/Time.h"
 #include "engine/ui/Canvas.h"
@@ -14,7 +15,8 @@
 
 RT_CLASS(Kestrum::Modules::TopTips::TopTipsText, RT_BASES(rt::Behaviour), RT_FIELD(labelText),
          RT_FIELD(backgroundRectTransform));
-RT_CLASS(Kestrum::Modules::TopTips::TopTipsNode, RT_BASES(rt::Behaviour), RT_METHOD(SetText));
+RT_CLASS(Kestrum::Modules::TopTips::TopTipsNode, RT_BASES(rt::Behaviour),
+         RT_FIELD(_text).Hidden().With(rt::Serialized), RT_METHOD(SetText));
 
 namespace Kestrum::Modules::TopTips {
 namespace {
@@ -49,8 +51,8 @@ std::string TopTipsText::GetTextValue() const { return labelText ? labelText->Ge
 
 void TopTipsText::UpdateBackgroundSize() {
   if (!labelText || !backgroundRectTransform) return;
-  backgroundRectTransform->SetSizeDelta(rt::Vector2{labelText->GetPreferredWidth(), labelText->GetPreferredHeight()} +
-                                        kMargin);
+  const rt::Vector2 size{labelText->GetPreferredWidth(), labelText->GetPreferredHeight()};
+  backgroundRectTransform->SetSizeDelta(labelText->GetText().empty() ? rt::Vector2() : size + kMargin);
 }
 
 void TopTipsText::OnFrame() {

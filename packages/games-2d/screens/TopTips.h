@@ -12,7 +12,7 @@ class Text;
 //   object->AddComponent<TopTipsNode>()->SetText("walk");
 namespace Kestrum::Modules::TopTips {
 
-// One label: a text on a background that has its size.
+// One label: a text on a background that has its size. Without a text there is nothing to see.
 class TopTipsText : public rt::Behaviour {
   RT_OBJECT(TopTipsText)
   rt::Ref<rt::Text> labelText;
@@ -36,7 +36,7 @@ class TopTipsNode : public rt::Behaviour {
   static constexpr float UpdateInterval = 0.1f;
   rt::Ref<TopTipsText> Target;  // the label
 
-  // The label has the text again when the node is hidden and shown.
+  // The label has the text again when the node is hidden and shown, and that of a copy has it too.
   void SetText(const std::string& value);
   void UpdateTargetPosition();
 

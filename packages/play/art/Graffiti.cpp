@@ -45,8 +45,11 @@ void GraffitiTextureAnimation::OnLateFrame() {
   const float side = std::max(std::abs(GetTransform()->GetLossyScale().y), kSmallest);
   const auto camera = CameraGo->GetComponent<rt::Camera>();
   camera->SetOrthographicSize(side / 2);
-  camera->SetNearClipPlane(side / 10);
-  camera->SetFarClipPlane(side * 2);
+  // A flat object may be wide and its camera near all the same.
+  const rt::Vector3 way = GetTransform()->GetPosition() - CameraGo->GetTransform()->GetPosition();
+  const float distance = std::max(way.Magnitude(), kSmallest);
+  camera->SetNearClipPlane(distance / 10);
+  camera->SetFarClipPlane(distance * 2);
 }
 
 void GraffitiTextureAnimation::SetRenterTexture() {

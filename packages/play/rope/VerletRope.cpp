@@ -79,14 +79,15 @@ void VerletRope::AddForce(const rt::Ref<IVerletRopeForce>& provider) {
 }
 
 rt::Vector3 UnderwaterDampingForce::GetForce(RopeSegment ropeSegment, rt::Vector3 force) {
+  if (!IsActiveAndEnabled()) return {};
   return -force * std::max(waterSurface - ropeSegment.posNow.y, 0.0f);
 }
 
-void UnderwaterDampingForce::OnEnabled() {
+void UnderwaterDampingForce::OnCreated() {
   if (auto rope = GetComponent<VerletRope>()) rope->AddForce(rt::Ref(this));
 }
 
-void UnderwaterDampingForce::OnDisabled() {
+void UnderwaterDampingForce::OnDestroyed() {
   if (auto rope = GetComponent<VerletRope>()) rope->RemoveForce(rt::Ref(this));
 }
 

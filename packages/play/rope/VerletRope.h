@@ -114,8 +114,9 @@ class UnderwaterDampingForce : public rt::Behaviour, public IVerletRopeForce {
   rt::Vector3 GetForce(RopeSegment ropeSegment, rt::Vector3 force) override;
 
  protected:
-  void OnEnabled() override;
-  void OnDisabled() override;
+  // Switched off, it keeps its place among the forces: it works against those before it.
+  void OnCreated() override;
+  void OnDestroyed() override;
 };
 
 }  // namespace Kestrum::Nimbo::Rope

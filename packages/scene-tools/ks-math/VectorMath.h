@@ -43,7 +43,7 @@ struct UIMath {
   // Says whether a corner lies inside the camera's pixels, or for an overlay the screen's; an element that covers them
   // all has none there.
   static bool IsUIInScreen(const rt::Ref<rt::RectTransform>& UIRect, const rt::Ref<rt::Camera>& UICamera);
-  // Returns (0, 0) at the element's lower left corner and (1, 1) at its upper right; 0 along a side without length.
+  // Returns (0, 0) at the element's lower left corner and (1, 1) at its upper right; (0, 0) also where it has no size.
   static rt::Vector2 ScreenPositionToUV(rt::Vector2 screenPosition, const rt::Ref<rt::SceneObject>& targetUI,
                                         const rt::Ref<rt::Camera>& UICamera);
 };

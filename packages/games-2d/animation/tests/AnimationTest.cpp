@@ -9,6 +9,7 @@
 #include "games-2d/animation/AnimationPlayable.h"
 #include "games-2d/animation/AnimationPreviewPlayable.h"
 #include "games-2d/animation/AnimatorExtension.h"
+#include "games-2d/events/AccessExtensions.h"
 #include "games-2d/framework/tests/Named.h"
 #include "games-2d/screens/TopTips.h"
 #include "services-2d/app-data/SubAppManageUtil.h"
@@ -147,7 +148,9 @@ class CharacterTest : public AnimationTest {
 TEST_F(CharacterTest, ALayerPlaysOnTheCharacterAndItsVariants) {
   const auto main = Functions::AddAnimationPlayableController(hero);
   EXPECT_FALSE(main->Play("go"));
-  main->Init();
+  for (const char* step : {"Init", "CreatePlayableGraph"})  // as scripts reach it
+    Framework::ExtensionMethods::AccessExtensions::Invoke(main, step, {});
+  EXPECT_TRUE(main->graph);
   Functions::InitGraph(hero);
   EXPECT_EQ(main->graph->name, "my_Hero");
   ASSERT_EQ(main->subPlayableControllers.size(), 1u);

@@ -7,6 +7,7 @@
 #include "engine/files/File.h"
 #include "engine/lua/LuaEnvironment.h"
 #include "engine/render/Camera.h"
+#include "engine/scene/content/Copy.h"
 #include "engine/render/SpriteRenderer.h"
 #include "engine/tween/Tweens.h"
 #include "engine/ui/Graphic.h"
@@ -249,6 +250,9 @@ TEST_F(ScreensTest, TipsFollowTheirObjects) {
   }
   EXPECT_EQ(cow->Target->GetTextValue(), "Ani: walk") << "the labels have changed places";
   EXPECT_EQ(cow->Target->GetTransform()->GetPosition(), rt::Vector3());
+  const auto calf = rt::Copy(cow->GetSceneObject());
+  EXPECT_EQ(calf->GetComponent<TopTipsNode>()->Target->GetTextValue(), "Ani: walk");
+  rt::DestroyImmediate(calf);
 
   const auto label = cow->Target;
   TopTipsManager::AddTopTipsNode(cow);
@@ -269,6 +273,14 @@ TEST_F(ScreensTest, TipsFollowTheirObjects) {
   loop.Step();
   EXPECT_FALSE(old);
   EXPECT_TRUE(pig->Target && hen->Target && pig->Target != hen->Target);
+
+  // The next one has the label of the last.
+  hen->SetText("Ani: peck");
+  loop.Step();
+  hen->SetEnabled(false);
+  const auto owl = add(2);
+  loop.Step();
+  for (const auto& node : {pig, owl}) EXPECT_EQ(node->Target->backgroundRectTransform->GetSizeDelta(), rt::Vector2());
 }
 
 // ---- Screen adapters

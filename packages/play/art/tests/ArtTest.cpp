@@ -73,7 +73,7 @@ TEST_F(Art, GraffitiRevealsAPictureStrokeByStrokeAndTakesItBack) {
   graffiti->SetEnabled(false);
   EXPECT_EQ(afterASecond(), "ggk");
   for (const auto& stroke : graffiti->GraffitiObjects) stroke->GetTransform()->SetParent(graffiti->GetTransform());
-  graffiti->GetTransform()->SetLocalScale(Vector3::One() * 5);
+  graffiti->GetTransform()->SetLocalScale({12, 12, 1});
   for (bool shown : {true, false, true}) {
     if (shown) graffiti->SetEnabled(true);
     graffiti->GetSceneObject()->SetActive(shown);

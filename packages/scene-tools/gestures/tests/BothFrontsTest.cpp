@@ -453,6 +453,8 @@ BOTH_FRONTS(FingersReachThroughATexture) {
   box->GetTransform()->SetPosition({100, 0, 0});
   picture->GetSceneObject()->SetActive(false), Tap({750, 375}), picture->GetSceneObject()->SetActive(true);
   EXPECT_EQ(Take(), "") << "where the picture is hidden";
+  picture->SetLocalScale({}), Tap({20, 20}), picture->SetLocalScale(rt::Vector3::One());
+  EXPECT_EQ(Take(), "") << "where the picture has shrunk to nothing";
   rt::DestroyImmediate(box);
 
   box = AddBox({100, 0, 0});

@@ -39,10 +39,12 @@ rt::Task<Resources> SubAppMainPartDownloader::GetDownloadFiles(rt::CancelToken t
   _managementData->RefreshInfo();
   if (!_managementData->IsRead())
     throw DL::DownloadErrorException(DL::ErrorType::StorageIOError, "暂时无法读取已安装的子包：" + _subAppId);
-  if (PreparedUpdate::IsReady(_targetDir) && MustWait()) co_return Resources();
   _structText.clear();
   const FileHashes record = _managementData->GetIntegrityFileHashes();
   InstallPlan plan = InstallPlan::Make(GetSituation(record, nullptr));
+  FileHashes wanted;
+  for (const auto& part : plan.fetch) wanted[part->Key] = part->FileHash;
+  if (MustWait() && PreparedUpdate::Brings(_targetDir, wanted)) co_return Resources();
   if (!plan.fetch.empty()) {
     co_await DownloadStructFile(token);
     plan = InstallPlan::Make(GetSituation(record, SubAppStructInfo::TryParse(_structText)));

@@ -9,6 +9,7 @@
 #include "foundation/core3d/SubAppInfo.h"
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/log/Log.h"
+#include "sub-apps/sub-app-system/registry/PreparedUpdate.h"
 #include "sub-apps/sub-app-system/registry/SubAppMan.h"
 
 namespace Kestrum::Nimbo::SubAppSys {
@@ -82,7 +83,9 @@ rt::Task<> LaunchByKey(std::string appId, std::string resKey, SubAppSystem::Anim
   co_await subApp->StartupAsync(std::move(animation));
 }
 
+// Of the folders that are set now.
 rt::Ref<SubApp> CreateCustom(const std::string& appId, int entryIndex) {
+  SubAppMan::GetData(appId, true)->RefreshInfo();
   rt::Ref<SubApp> subApp = Create(appId, SubAppLaunchMode::Single);
   ChooseEntry(subApp, entryIndex);
   rt::Ref<Brio::KSJsonDictionary>& options = subApp->GetLaunchArgs()->Options;
@@ -180,8 +183,10 @@ void SubAppSystem::LaunchCustom(const std::string& appId, const std::string& cus
 }
 
 rt::Ref<SubApp> SubAppSystem::CreateSubApp(const std::string& appId, SubAppLaunchMode launchMode) {
-  // The folders may be others by now, and an update may have waited for the last run to end.
-  SubAppMan::GetData(appId, true)->RefreshInfo();
+  // An update may have waited for the last run to end. A record that a custom launch gives no folder keeps its old one.
+  const SubAppMan::Data data = SubAppMan::GetData(appId, true);
+  const std::string folder = data->GetWritableFolder();
+  if (PreparedUpdate::IsReady(folder) && folder == SubAppMan::GetWritableFolder(data->GetAppId())) data->RefreshInfo();
   rt::Ref<SubApp> subApp = GetSubAppLoader()->LoadApp(appId, launchMode);
   if (subApp) _loadedSubApps.push_back(subApp);
   return subApp;

@@ -84,6 +84,13 @@ bool PreparedUpdate::IsReady(const std::string& folder) {
   return rt::File::Exists(rt::Path::Combine(PlaceIn(folder), kChanges));
 }
 
+bool PreparedUpdate::Brings(const std::string& folder, const SubAppManUtil::FileHashes& parts) {
+  const auto changes = IntegrityRecord::Read(PlaceIn(folder), kChanges);
+  return changes && std::ranges::all_of(parts, [&](const auto& part) {
+           return changes->contains(part.first) && changes->at(part.first) == part.second;
+         });
+}
+
 bool PreparedUpdate::IsPlayed(const std::string& folder) {
   return std::ranges::any_of(SubAppSystem::GetLoadedSubApps(), [&](const rt::Ref<SubApp>& subApp) {
     return subApp->GetData()->GetWritableFolder() == folder;
