@@ -209,10 +209,13 @@ TEST_F(Recipes, InputsLookForEntities) {
     auto recipe = New<CompositeRecipe>();
     recipe->AddInput(entry);
     EXPECT_EQ(ToText(Try(recipe, {row.slot})), row.result) << row.name;
-    // One that may look everywhere finds it in the second slot.
+    // One that may look everywhere finds it in the second slot, also if it could do without.
     entry->exactSlotIndexMatch = false;
-    if (row.result == std::string("yes eats@0"))
-      EXPECT_EQ(ToText(Try(recipe, {none, row.slot})), "yes eats@1") << row.name;
+    for (const bool required : {true, false}) {
+      entry->required = required;
+      if (row.result == std::string("yes eats@0"))
+        EXPECT_EQ(ToText(Try(recipe, {none, row.slot})), "yes eats@1") << row.name << required;
+    }
   }
 }
 
