@@ -124,8 +124,10 @@ class TweenId : public Object {
   explicit TweenId(Box id) : id(std::move(id)) {}
   const Box id;
 
-  static Ref<TweenId> Of(const Box& id) {
+  static Ref<TweenId> Of(Box id) {
     static std::vector<WeakRef<TweenId>> known;
+    // To scripts 7 is 7.0.
+    if (const int* whole = id.TryGet<int>()) id = double(*whole);
     std::erase_if(known, [](const WeakRef<TweenId>& each) { return !each.IsAlive(); });
     for (const WeakRef<TweenId>& each : known) {
       if (Ref<TweenId> found = each.Lock(); found->id == id) return found;

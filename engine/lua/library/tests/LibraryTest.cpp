@@ -59,6 +59,9 @@ TEST_F(LuaLibrary, ScriptsBuildAndMoveAScene) {
   EXPECT_EQ(Run("return (pcall(function() rt.Tweens.Move(wheel, rt.Vector3(), 1):SetLoops(2, rt.LoopType.Yoyo) end))"),
             "False");
   EXPECT_EQ(Run("rt.Tweens.KillAll() return rt.Tweens.IsTweening(wheel)"), "False");
+  EXPECT_EQ(Run("local spin = rt.Tweens.Move(wheel, rt.Vector3(), 1):SetId(14 / 2) rt.Tweens.KillId(7) "
+                "return spin:IsActive()"),
+            "False");
 
   Run("rt.EngineObject.Destroy(card)");
   loop.Step();
