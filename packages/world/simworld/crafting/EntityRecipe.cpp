@@ -75,11 +75,11 @@ bool EntityRecipeOutput::GetResult(const rt::Ref<SWEntity>&, int32_t slotIndex, 
 }
 
 bool EntityRecipeOutput::FindVariant(const RecipeInfos& inputs, RecordText& variant) const {
-  if (inputSlotIndexToMatch >= std::ssize(inputs))
-    return rt::LogError("inputDataList的数量小于inputSlotIndexToMatch设置的值"), false;
   uint32_t id = 0;
   for (const auto& found : CommonRecipeCraftResult::OfKind<EntityRecipe::InputInfo>(inputs))
     if (id == 0 && found->slotIndex == inputSlotIndexToMatch) id = found->instanceId;
+  if (id == 0 && inputSlotIndexToMatch >= std::ssize(inputs))
+    return rt::LogError("inputDataList的数量小于inputSlotIndexToMatch设置的值"), false;
   if (id == 0) return true;
   const rt::Ref<SWEntity> input = SimWorldMan::GetEntityRegistry()->GetEntity(id);
   if (!Plainkit::IsValid(input))

@@ -17,7 +17,7 @@ using RecipeInfos = std::vector<rt::Ref<rt::Object>>;
 class ICommonRecipeSlot : public virtual rt::Interface {
   RT_INTERFACE(ICommonRecipeSlot)
   // The entry looks at one slot only: that of its own position, or the one which the options map that to. The others
-  // take the first slot that satisfies them.
+  // take the first slot that has something for them, or else are satisfied by any.
   virtual bool GetExactSlotIndexMatch() const = 0;
 };
 

@@ -209,10 +209,13 @@ TEST_F(Recipes, InputsLookForEntities) {
     auto recipe = New<CompositeRecipe>();
     recipe->AddInput(entry);
     EXPECT_EQ(ToText(Try(recipe, {row.slot})), row.result) << row.name;
-    // One that may look everywhere finds it in the second slot.
+    // One that may look everywhere finds it in the second slot, also if it could do without.
     entry->exactSlotIndexMatch = false;
-    if (row.result == std::string("yes eats@0"))
-      EXPECT_EQ(ToText(Try(recipe, {none, row.slot})), "yes eats@1") << row.name;
+    for (const bool required : {true, false}) {
+      entry->required = required;
+      if (row.result == std::string("yes eats@0"))
+        EXPECT_EQ(ToText(Try(recipe, {none, row.slot})), "yes eats@1") << row.name << required;
+    }
   }
 }
 
@@ -237,6 +240,9 @@ TEST_F(Recipes, OutputsTakeTheVariantOfAnInput) {
   output->inputSlotIndexToMatch = 1;
   EXPECT_EQ(ToText(Try(recipe, {red})), "no");
   EXPECT_TRUE(log.Contains("inputDataList的数量小于inputSlotIndexToMatch设置的值"));
+  // Others that the recipe could do without are not there.
+  rt::Cast<EntityRecipeInput>(recipe->GetInputEntries()[0])->exactSlotIndexMatch = false;
+  EXPECT_EQ(ToText(Try(recipe, {{}, red})), "yes eats@1 makes pear red@0");
 }
 
 TEST_F(Recipes, OddOnesGiveAnAnswerOrAnError) {

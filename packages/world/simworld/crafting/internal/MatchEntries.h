@@ -37,9 +37,12 @@ bool MatchEntries(const std::vector<rt::Ref<Entry>>& entries, const RecipeSlots&
       if (slotIndex < 0 || slotIndex >= slots.count) return slots.onMissing(kind), false;
       if (!isSatisfiedBy(slotIndex)) return false;
     } else {
-      int32_t slotIndex = 0;
-      while (slotIndex < slots.count && !isSatisfiedBy(slotIndex)) ++slotIndex;
-      if (slotIndex == slots.count) return false;
+      // One that is content with nothing looks on for something.
+      const size_t before = infos.size();
+      bool isSatisfied = false;
+      for (int32_t slotIndex = 0; slotIndex < slots.count && infos.size() == before; ++slotIndex)
+        isSatisfied |= isSatisfiedBy(slotIndex);
+      if (!isSatisfied) return false;
     }
   }
   return true;
