@@ -4,7 +4,8 @@
 #include "benchmarks/Comparisons.h"
 #include "foundation/plainkit/Destroyable.h"
 
-// A simple event beside the least that can call ten listeners.
+// A simple event beside the least that can call ten listeners. Each counts for itself: with one sum for all, the time
+// would be what the processor takes from one change of it to the next.
 namespace {
 
 class Listener : public rt::Object {
@@ -16,29 +17,27 @@ constexpr int kListeners = 10;
 
 void CallTenFunctions(benchmark::State& state) {
   std::vector<std::function<void(int)>> functions;
-  auto listener = rt::New<Listener>();
-  for (int i = 0; i < kListeners; ++i) functions.push_back([listener](int score) { listener->OnScore(score); });
+  for (int i = 0; i < kListeners; ++i)
+    functions.push_back([listener = rt::New<Listener>()](int score) { listener->OnScore(score); });
   Allocations allocations(state);
   for (auto _ : state) {
     for (auto& function : functions) function(1);
   }
-  benchmark::DoNotOptimize(listener->sum);
 }
 BENCHMARK(CallTenFunctions);
 
 template <bool Owned>
 void TriggerSimpleEvent(benchmark::State& state) {
   auto event = rt::New<Plainkit::SimpleEventOf<int>>();
-  auto listener = rt::New<Listener>();
   for (int i = 0; i < kListeners; ++i) {
+    const rt::Action<int> listener{rt::New<Listener>(), &Listener::OnScore};
     if (Owned)
-      event->AddListener(rt::New<Plainkit::SimpleDestroyable>(), {listener, &Listener::OnScore});
+      event->AddListener(rt::New<Plainkit::SimpleDestroyable>(), listener);
     else
-      event->AddListener({listener, &Listener::OnScore});
+      event->AddListener(listener);
   }
   Allocations allocations(state);
   for (auto _ : state) event->Trigger(1);
-  benchmark::DoNotOptimize(listener->sum);
 }
 BENCHMARK(TriggerSimpleEvent<false>)->Name("TriggerSimpleEvent");
 BENCHMARK(TriggerSimpleEvent<true>)->Name("TriggerSimpleEventOfTenOwners");
