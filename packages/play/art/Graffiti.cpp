@@ -42,9 +42,11 @@ void GraffitiTextureAnimation::OnDisabled() {
 
 void GraffitiTextureAnimation::OnLateFrame() {
   constexpr float kSmallest = 0.001f;
-  const float side = std::max(std::abs(GetTransform()->GetLossyScale().y), kSmallest);
+  const rt::Vector3 scale = GetTransform()->GetLossyScale();
+  const float width = std::max(std::abs(scale.x), kSmallest), height = std::max(std::abs(scale.y), kSmallest);
   const auto camera = CameraGo->GetComponent<rt::Camera>();
-  camera->SetOrthographicSize(side / 2);
+  camera->SetOrthographicSize(height / 2);
+  camera->SetAspect(width / height);
   // A flat object may be wide and its camera near all the same.
   const rt::Vector3 way = GetTransform()->GetPosition() - CameraGo->GetTransform()->GetPosition();
   const float distance = std::max(way.Magnitude(), kSmallest);

@@ -44,7 +44,11 @@ rt::Task<Resources> SubAppMainPartDownloader::GetDownloadFiles(rt::CancelToken t
   InstallPlan plan = InstallPlan::Make(GetSituation(record, nullptr));
   FileHashes wanted;
   for (const auto& part : plan.fetch) wanted[part->Key] = part->FileHash;
-  if (MustWait() && PreparedUpdate::Brings(_targetDir, wanted)) co_return Resources();
+  if (MustWait() && PreparedUpdate::IsReady(_targetDir)) {
+    if (PreparedUpdate::Brings(_targetDir, wanted)) co_return Resources();
+    // What waits has been reported as delivered, so nothing may take its place.
+    throw DL::DownloadErrorException(DL::ErrorType::StorageIOError, "子包正在运行，已有更新等待下次启动：" + _subAppId);
+  }
   if (!plan.fetch.empty()) {
     co_await DownloadStructFile(token);
     plan = InstallPlan::Make(GetSituation(record, SubAppStructInfo::TryParse(_structText)));

@@ -176,6 +176,9 @@ TEST_F(InstallTest, AGameThatIsPlayedKeepsItsFilesUntilItsNextStart) {
     EXPECT_EQ(files.GetRequests().empty(), !isFirst);
     EXPECT_EQ(FindWrongFile("hall", "1.0.0"), "");
   }
+  HearOf("3.0.0");
+  EXPECT_FALSE(Finish(Add("hall")));
+  HearOf("2.0.0");
   loop.Run(SubAppSystem::UnloadAsync(played));
   EXPECT_TRUE(SubAppSystem::CreateSubApp("hall", SubAppLaunchMode::Single));
   EXPECT_EQ(FindWrongFile("hall", "2.0.0"), "");

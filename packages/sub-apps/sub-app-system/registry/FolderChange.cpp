@@ -93,6 +93,8 @@ FolderChange::~FolderChange() {
 void FolderChange::Finish() { SubAppManUtil::RemoveUnsafeMark(_folder); }
 
 void FolderChange::DeleteFolder() {
+  // First: after an interruption, an update that waits here would bring the sub-app back.
+  FiDi::TryDeleteDirectory(rt::Path::Combine(_folder, PreparedUpdate::FOLDER));
   for (const std::string& path : ListContent(_folder, _shared)) FiDi::Delete(path);
   Finish();
   if (_shared.empty()) FiDi::DeleteDirectory(_folder);

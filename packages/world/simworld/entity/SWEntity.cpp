@@ -260,8 +260,9 @@ void SWEntity::Assemble(bool onlyEssentials) {
       SimWorldMan::GetTimeZones()->SwitchTimeZone(_tz, GetPresetTimeZone());
       // Most entities have no timers, and rest in most frames.
       if (!timers->IsEmpty()) _tz->GetOnUpdate()->AddListener({rt::WeakRef(this), &SWEntity::OnTick});
-      SimWorldMan::GetLifeCycleMan()->Assemble(this);
+      // First: reactions to the assembly may start and stop them.
       timers->Initialize(this);
+      SimWorldMan::GetLifeCycleMan()->Assemble(this);
     } catch (...) {
       // The entity stays as it was, so that its start can try again.
       Disassemble();

@@ -46,7 +46,10 @@ class LastProcessor : public NotingProcessor<LastProcessor> {
 // Entities register themselves and say farewell. Each can be made to do something then.
 class PlainLife : public rt::Object, public IEntityLifeCycleMan {
   RT_LOCAL_OBJECT(PlainLife)
-  void Assemble(Ref<SWEntity> entity) override { SimWorldMan::GetEntityRegistry()->RegisterEntity(entity); }
+  void Assemble(Ref<SWEntity> entity) override {
+    SimWorldMan::GetEntityRegistry()->RegisterEntity(entity);
+    if (const auto ebb = entity->timers->GetTimer("ebb")) ebb->SetEnabled(true);
+  }
   void Initialize(Ref<SWEntity>, EntitySpawnOptions) override {}
   void Destroy(Ref<SWEntity> entity, bool alsoWipeData) override {
     heard += alsoWipeData ? "wiped " : "kept ";
@@ -97,11 +100,15 @@ TEST_F(SimulatedWorld, LivesAndLeavesNothingBehind) {
     auto tide = New<EntityTimer>();
     tide->name = "tide";
     fish->timers->Add(tide);
+    auto ebb = New<EntityTimer>();  // started as its entity is assembled
+    ebb->name = "ebb";
+    ebb->enableOnStart = false;
+    fish->timers->Add(ebb);
     loop.Step();
     EXPECT_EQ(SimWorldMan::GetEntityRegistry()->GetEntity(fish->GetInstanceId()), fish);
     loop.Pass(1.5);
-    EXPECT_EQ(heard,
-              std::vector{"SimWorld/EntityEvent/Common/TimerTriggered/" + fish->GetInstanceIdAsString() + "/tide"});
+    const std::string topic = "SimWorld/EntityEvent/Common/TimerTriggered/" + fish->GetInstanceIdAsString();
+    EXPECT_EQ(heard, (std::vector{topic + "/tide", topic + "/ebb"}));
     SimWorldMan::RequestTearDown();
     EXPECT_TRUE(fish);
     EXPECT_TRUE(WaitForEnd());
@@ -109,7 +116,7 @@ TEST_F(SimulatedWorld, LivesAndLeavesNothingBehind) {
     EXPECT_EQ(std::exchange(life->heard, ""), "kept ");
     owner->Dispose();
     fish = nullptr;
-    tide = nullptr;
+    tide = ebb = nullptr;
     loop.Step();
     log.Clear();
     left.push_back(
