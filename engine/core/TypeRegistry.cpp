@@ -45,7 +45,7 @@ const Type* TypeRegistry::Find(std::string_view fullName) {
     const Type& type = registry.entries[registry.indexed]();
     const auto [known, isNew] = registry.byName.emplace(type.GetFullName(), &type);
     // Two games may have a class of one name, from a part that both are built with. The later one is running.
-    if (!isNew && known->second->GetModule().IsUnloadable()) known->second = &type;
+    if (!isNew && known->second->IsUnloadable()) known->second = &type;
   }
   auto found = registry.byName.find(fullName);
   return found == registry.byName.end() ? nullptr : found->second;

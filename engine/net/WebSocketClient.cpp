@@ -7,7 +7,6 @@
 
 #include <deque>
 #include <mutex>
-#include <random>
 #include <thread>
 
 #include "engine/core/Exception.h"
@@ -233,8 +232,7 @@ struct WebSocketClient::Link : std::enable_shared_from_this<Link> {
       return static_cast<Link*>(user)->Transfer(context, [&] { return static_cast<Link*>(user)->Write(from, size); });
     };
     callbacks.genmask_callback = [](wslay_event_context_ptr, uint8_t* to, size_t size, void*) {
-      static thread_local std::mt19937 random{std::random_device()()};
-      for (size_t i = 0; i < size; ++i) to[i] = static_cast<uint8_t>(random());
+      std::ranges::copy(RandomBytes(size), to);
       return 0;
     };
     callbacks.on_frame_recv_start_callback = [](wslay_event_context_ptr, const wslay_event_on_frame_recv_start_arg* arg,

@@ -244,8 +244,7 @@ TEST(SampleGamesTest, LeavingAGameFromACustomFolderIsSilent) {
   loop.Step();
   stage.LoadGame("hall");
   WaitFor(loop, "hall");
-  const std::string games = stage.GetInstalledGames();
-  SubAppSystem::LaunchCustom("pond", games + "/pond");
+  SubAppSystem::LaunchCustom("pond", stage.GetInstalledGames() + "/pond");
   WaitFor(loop, "pond");
   SubAppSystem::Launch("hall");
   EXPECT_TRUE(loop.RunUntil([] { return rt::AudioListener::GetVolume() == 0; }));

@@ -127,6 +127,7 @@ class SimDirectory : public rt::Object {
   std::string _name;
   int _childIndex = 0;
   int _inodeGlobalIndex = -1;
+  // Held open, so that no inode is loaded as two directories and a damaged tree cannot run in a circle.
   rt::Ref<SimFileStream> _stream;
   bool _initialized = false;
   bool _deleted = false;

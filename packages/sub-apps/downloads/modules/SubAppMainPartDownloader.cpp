@@ -42,10 +42,9 @@ rt::Task<Resources> SubAppMainPartDownloader::GetDownloadFiles(rt::CancelToken t
   _structText.clear();
   const FileHashes record = _managementData->GetIntegrityFileHashes();
   InstallPlan plan = InstallPlan::Make(GetSituation(record, nullptr));
-  FileHashes wanted;
-  for (const auto& part : plan.fetch) wanted[part->Key] = part->FileHash;
   if (MustWait() && PreparedUpdate::IsReady(_targetDir)) {
-    if (PreparedUpdate::Brings(_targetDir, wanted)) co_return Resources();
+    auto waits = [this](const auto& part) { return PreparedUpdate::Brings(_targetDir, part->Key, part->FileHash); };
+    if (std::ranges::all_of(plan.fetch, waits)) co_return Resources();
     // What waits has been reported as delivered, so nothing may take its place.
     throw DL::DownloadErrorException(DL::ErrorType::StorageIOError, "子包正在运行，已有更新等待下次启动：" + _subAppId);
   }
@@ -141,7 +140,7 @@ rt::Task<> SubAppMainPartDownloader::Replace(std::vector<OpenedArchive> archives
   const bool isReady = update->SetReady(now, InstallPlan::RecordAfter(GetSituation(record, next), files));
   const bool waits = isReady && MustWait();
   if (!waits) MarkUnfinished(baseKey);
-  if (!isReady || !(waits || co_await update->Finish())) {
+  if (!waits && !(isReady && co_await update->Finish())) {
     co_await update->Drop();
     // Files may have come after the deletion.
     MarkUnfinished(baseKey);

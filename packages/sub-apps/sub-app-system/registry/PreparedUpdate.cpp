@@ -84,11 +84,9 @@ bool PreparedUpdate::IsReady(const std::string& folder) {
   return rt::File::Exists(rt::Path::Combine(PlaceIn(folder), kChanges));
 }
 
-bool PreparedUpdate::Brings(const std::string& folder, const SubAppManUtil::FileHashes& parts) {
+bool PreparedUpdate::Brings(const std::string& folder, const std::string& key, const std::string& hash) {
   const auto changes = IntegrityRecord::Read(PlaceIn(folder), kChanges);
-  return changes && std::ranges::all_of(parts, [&](const auto& part) {
-           return changes->contains(part.first) && changes->at(part.first) == part.second;
-         });
+  return changes && changes->contains(key) && changes->at(key) == hash;
 }
 
 bool PreparedUpdate::IsPlayed(const std::string& folder) {
@@ -118,10 +116,7 @@ rt::Task<bool> PreparedUpdate::Finish() {
   // After a failure the record tells that the sub-app is unfinished. A mark would hold up the next try.
   change->Finish();
   change.reset();
-  if (!IsReady(_folder) || !IsMarkedUnfinished(_folder)) {
-    co_await Drop();
-    co_return false;
-  }
+  if (!IsReady(_folder) || !IsMarkedUnfinished(_folder)) co_return false;
   if (error) std::rethrow_exception(error);
   SaveChanges(_folder);
   co_return true;

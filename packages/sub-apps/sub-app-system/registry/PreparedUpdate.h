@@ -43,8 +43,8 @@ class PreparedUpdate : public rt::Object {
   static void FinishInterrupted(const std::string& folder);
   // Whether all of an update is there and has yet to take its place. The folder's mark is then no sign of damage.
   static bool IsReady(const std::string& folder);
-  // Whether it brings these parts, with these hashes.
-  static bool Brings(const std::string& folder, const SubAppManUtil::FileHashes& parts);
+  // Whether it brings the part with this hash.
+  static bool Brings(const std::string& folder, const std::string& key, const std::string& hash);
   // Whether a sub-app that is loaded reads from the folder.
   static bool IsPlayed(const std::string& folder);
 

@@ -48,13 +48,15 @@ class IRSRenderPass : public CorvaneBaseRenderPass {
   explicit IRSRenderPass(CorvanePassEvent event) : CorvaneBaseRenderPass(event) { SetProfilerTag("IRS"); }
 
   // Adds one for this frame.
-  void Render(const rt::Ref<IRSBaseRenderer>& renderer) { m_Renderers.push_back(renderer); }
+  void Render(const rt::Ref<IRSBaseRenderer>& renderer, const rt::Ref<rt::Material>& core) {
+    m_Renderers.push_back(renderer);
+    m_Core = core;
+  }
   int GetRendererCount() const { return int(m_Renderers.size()); }
   void ClearRenders() {
     m_Renderers.clear();
     m_ActivedRenderers.clear();
   }
-  void SetCore(const rt::Ref<rt::Material>& material) { m_Core = material; }
 
  protected:
   bool OnInitialized(CorvaneRenderContext& context) override {
@@ -152,21 +154,16 @@ void IRSBaseFeature::OnDisabled() {
   Core::Destroy(m_Core);
 }
 
-rt::Ref<IRSRenderPass> IRSBaseFeature::GetPassAt(CorvanePassEvent event) {
-  auto found = std::ranges::find(m_Passes, event, [](auto& pass) { return pass->GetRenderEvent(); });
-  return rt::Cast<IRSRenderPass>(found != m_Passes.end() ? *found
-                                                         : m_Passes.emplace_back(rt::New<IRSRenderPass>(event)));
-}
-
 void IRSBaseFeature::OnSetup(CorvaneRenderContext&) {
   if (!Core::Ensure(m_Core, m_CoreShader, kHideAndDontSave)) return;
   for (rt::Ref<IRSBaseRenderer> layer = IRSBaseRenderer::GetCurrent(); layer; layer = layer->GetNext()) {
     rt::Guarded(
         [&] {
           if (!layer->IsValid()) return;
-          const rt::Ref<IRSRenderPass> pass = GetPassAt(layer->GetPassEvent() + layer->GetPassOffset());
-          pass->Render(layer);
-          pass->SetCore(m_Core);
+          const CorvanePassEvent event = layer->GetPassEvent() + layer->GetPassOffset();
+          auto pass = std::ranges::find(m_Passes, event, [](auto& each) { return each->GetRenderEvent(); });
+          if (pass == m_Passes.end()) pass = m_Passes.emplace(pass, rt::New<IRSRenderPass>(event));
+          rt::Cast<IRSRenderPass>(*pass)->Render(layer, m_Core);
         },
         layer.Get());
   }

@@ -4,8 +4,6 @@
 
 namespace Corvane::Rendering {
 
-class IRSRenderPass;
-
 // Gives every event at which a layered renderer is enabled a pass, for as long as there is one.
 class IRSBaseFeature : public CorvaneRenderFeature {
   RT_OBJECT(IRSBaseFeature)
@@ -20,8 +18,6 @@ class IRSBaseFeature : public CorvaneRenderFeature {
   void OnDisabled() override;
 
  private:
-  rt::Ref<IRSRenderPass> GetPassAt(CorvanePassEvent event);
-
   rt::Ref<rt::Shader> m_CoreShader;
   rt::Ref<rt::Material> m_Core;
 };
