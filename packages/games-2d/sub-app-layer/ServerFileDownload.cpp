@@ -7,7 +7,6 @@
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
-#include "engine/files/ScriptFiles.h"
 #include "engine/lua/LuaExport.h"
 #include "foundation/ksjson/KSJson.h"
 #include "foundation/union/DidavUrezi.h"
@@ -146,7 +145,6 @@ class ServerFileDownload : public Framework::Base::Singleton::Singleton<ServerFi
     if (!error) {
       try {
         const std::string path = GetFilePath(urlOrName);
-        rt::ScriptFiles::CheckPath(path);
         rt::Directory::Create(rt::Path::GetDirectoryName(path));
         rt::File::ReplaceAllBytes(path, request->GetBytes());
         log->Debug("SavePath : " + path);
