@@ -39,15 +39,14 @@ class BloomRenderer : public Corvane::Rendering::IRSBaseRenderer {
 
   void OnCombined(Corvane::Rendering::EngineGraphics& graphics,
                   const rt::RenderTextureDescriptor& descriptor) override {
-    if (!m_OverrideRenderer) return;
     graphics.SetViewport(Corvane::RenderTextureDescriptorExtension::GetViewport(descriptor));
-    graphics.DrawRenderer(m_OverrideRenderer, m_OverrideRenderer->GetSharedMaterial(), 0, 0);
+    graphics.DrawRenderer(m_OverrideRenderer ? m_OverrideRenderer : GetRenderer());
   }
 
  private:
   rt::Ref<Corvane::Rendering::Bloom> m_Bloom;
-  rt::Ref<rt::Renderer> m_OverrideRenderer;  // it is drawn over the glow
-  CorvanePassEvent m_PassEvent = CorvanePassEvent::BeforeRenderingOpaques;
+  rt::Ref<rt::Renderer> m_OverrideRenderer;  // it is drawn over the glow, in place of the object itself
+  CorvanePassEvent m_PassEvent = CorvanePassEvent::AfterRenderingSkybox;
   int m_PassOffset = -1;
 };
 RT_CLASS(BloomRenderer, RT_BASES(Corvane::Rendering::IRSBaseRenderer), RT_FIELD(m_Bloom), RT_FIELD(m_OverrideRenderer),

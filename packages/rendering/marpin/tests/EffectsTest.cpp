@@ -48,7 +48,7 @@ TEST_F(PipelineEffects, AFrameBlurFreezesTheOpaqueObjectsUntilItIsEnabledAgain) 
 TEST_F(PipelineEffects, ABloomRendererLetsItsObjectAloneGlow) {
   SetScreen(128, 128);
   AddFeature("Marpin.Rendering.IRSFeature");
-  camera->SetBackgroundColor({0, 0, 0.5f, 1});
+  Add(rt::MakeQuad(), {0, 0, 1}, Unlit({0, 0, 0.5f, 1}), {20, 20, 1});
   const rt::Color red{1, 0, 0, 1};
   Add(rt::MakeQuad(), {1.5f, 0, 0}, Unlit(red));
   auto glowing = rt::Cast<::Corvane::Rendering::IRSBaseRenderer>(
