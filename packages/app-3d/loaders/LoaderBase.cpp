@@ -48,10 +48,12 @@ rt::Task<> LoaderBase::RunLoad(std::shared_ptr<Loading> loading) {
   } catch (...) {
     error = std::current_exception();
   }
-  if (error) rt::Destroy(std::exchange(content, nullptr));
-  if (loading != _loading) co_return;
-  _content = content;
-  SetIsDone(error);
+  const bool isWanted = loading == _loading;
+  if (isWanted && !error)
+    _content = content;
+  else
+    rt::Destroy(content);
+  if (isWanted) SetIsDone(error);
 }
 
 // The picture that a copy comes with lies below it. A sound does not, and stays its original's.

@@ -193,7 +193,7 @@ void Tundri3DAttachment::Create(std::span<const rt::Ref<rt::Mesh>> meshes, std::
   InitializeElements(m_ElementCount, added);
   ApplyLightmap(m_ElementCount, added);
   m_ElementCount += added;
-  ApplyWind();
+  m_Winds.clear();  // The new ones have felt none.
   m_DirtyMesh = m_DirtyBounds = m_DirtyRendering = true;
   if (m_DynamicLocation) CreateSceneElements();
 }

@@ -47,7 +47,7 @@ class BloomRenderer : public Corvane::Rendering::IRSBaseRenderer {
   rt::Ref<Corvane::Rendering::Bloom> m_Bloom;
   rt::Ref<rt::Renderer> m_OverrideRenderer;  // it is drawn over the glow, in place of the object itself
   CorvanePassEvent m_PassEvent = CorvanePassEvent::AfterRenderingSkybox;
-  int m_PassOffset = -1;
+  int m_PassOffset = -2;  // a FrameBlur comes after it
 };
 RT_CLASS(BloomRenderer, RT_BASES(Corvane::Rendering::IRSBaseRenderer), RT_FIELD(m_Bloom), RT_FIELD(m_OverrideRenderer),
          RT_FIELD(m_PassEvent), RT_FIELD(m_PassOffset));
