@@ -100,8 +100,8 @@ Image DecodeJpg(std::span<const uint8_t> bytes, std::string_view name, int64_t l
   Image image;
   Allocate(image, width, height, largestArea, name);
   auto pixels = reinterpret_cast<unsigned char*>(image.pixels.data());
-  int failed =
-      tjDecompress2(jpeg.handle, bytes.data(), bytes.size(), pixels, width, 0, height, TJPF_RGBA, TJFLAG_BOTTOMUP);
+  int failed = tjDecompress2(jpeg.handle, bytes.data(), bytes.size(), pixels, width, 0, height, TJPF_RGBA,
+                             TJFLAG_BOTTOMUP | TJFLAG_LIMITSCANS);
   if (failed && tjGetErrorCode(jpeg.handle) != TJERR_WARNING) Refuse(name, tjGetErrorStr2(jpeg.handle));
   if (failed && IsCutOff(bytes)) Refuse(name, "it is cut off");
   if (failed) LogWarning(fmt::format("The picture '{}' is damaged: {}", name, tjGetErrorStr2(jpeg.handle)));

@@ -3,6 +3,7 @@
 #include "foundation/union/DidavUrezi.h"
 #include "services/zqv/ModuleSteps.h"
 #include "tests/support/AuthoredScene.h"
+#include "tests/support/Games.h"
 #include "tests/support/TempAppFolders.h"
 
 namespace {
@@ -135,6 +136,15 @@ TEST_F(EveryComponentTest, WorksOnAVisibleThingWithNothingSaid) {
       Clear();
     }
   }
+}
+
+// The packer takes unknown classes without a namespace for misspelt ones of the engine.
+TEST_F(EveryComponentTest, IsKnownToThePacker) {
+  std::string scene = "object Toy\n";
+  for (const rt::Type* type : rt::Type::FindSubclasses(rt::Component::StaticType()))
+    if (type->GetFullName().find('.') == std::string_view::npos) scene += fmt::format("  {}\n", type->GetFullName());
+  folders.Write("content/Toy.scene", scene);
+  EXPECT_TRUE(PackModule("toys", folders / "content", folders / "packed"));
 }
 
 }  // namespace

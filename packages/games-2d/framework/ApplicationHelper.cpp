@@ -56,6 +56,8 @@ void ApplicationHelper::OnEnabled() {
     const bool isDesktop = rt::Application::Get().platform == rt::Platform::Desktop;
     path = isDesktop ? "app.log" : rt::Path::Combine(rt::AppFolders::GetPersistentData(), "app.log");
   }
+  // The helper of an earlier visit to the scene is still there.
+  rt::RemoveLogListener(&ApplicationHelper::HandleLog);
   rt::AddLogListener(&ApplicationHelper::HandleLog);
 }
 

@@ -75,6 +75,7 @@ TEST_F(FrameworkTest, AScriptHearsOfScenesUntilItsGameEnds) {
 TEST_F(FrameworkTest, TheHelperWritesTheLogAndRunsPrograms) {
   using App::ApplicationHelper;
   ApplicationHelper::GetInstance();
+  rt::New<rt::SceneObject>("again")->AddComponent<ApplicationHelper>();
   rt::Log("plain");
   rt::LogWarning("ignored");
   rt::LogError("bad");
@@ -82,6 +83,7 @@ TEST_F(FrameworkTest, TheHelperWritesTheLogAndRunsPrograms) {
   rt::Log("later");
   const std::string text = rt::File::ReadAllText(app / "data/app.log");
   EXPECT_NE(text.find(" Log] plain\n\n["), std::string::npos) << text;
+  EXPECT_EQ(text.find("plain"), text.rfind("plain")) << text;
   EXPECT_NE(text.find(" Error] bad\n"), std::string::npos) << text;
   EXPECT_EQ(text.find("ignored") & text.find("later"), std::string::npos) << text;
 

@@ -203,6 +203,7 @@ rt::Task<bool> SubAppDownloadRun::FetchThroughFacade(Archive archive, double pol
     const std::string target = GetDownloadFile(url);
     auto options = rt::New<DL::ComplexDownloadOptions>("md5", archive->FileHash);
     options->RequestTimeout = kRequestTimeout;
+    options->ListedSize = size;
     const auto detail = DL::DownloadFile(url, target, options);
     Logger(this)->Debug("down url: " + url + "  " + target);
     co_await Follow(detail, size, pollSeconds);
