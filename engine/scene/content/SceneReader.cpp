@@ -231,6 +231,8 @@ void SceneReader::ReadField(const Type& type, void* self, const Node& node, std:
   if (!property || property->readOnly || AuthoredLayout::StorageOf(property->GetType(), false) != Storage::Plain) {
     const std::string text = std::string(type.GetFullName()) + " has no " + Quoted(node.key);
     if (_problems) return (void)Complain(node, text);
+    // An older packer has written out all fields, and this one is gone.
+    if (IsWord(node, "none")) return;
     return LogWarning(_content.GetFile() + ":" + std::to_string(node.line) + ": " + text);
   }
   Box value = Box::Of(property->GetType());

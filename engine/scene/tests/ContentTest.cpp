@@ -362,6 +362,10 @@ TEST_F(ContentTest, DamageIsNamedWithItsLineAndTheRestLoads) {
     for (const Ref<Step>& step : objects[0]->GetComponent<Cupboard>()->steps) EXPECT_TRUE(step) << c.line;
     EXPECT_TRUE(objects[0]->GetTransform()->Find("lamp")) << c.line;
   }
+  // A field that is gone, in content of an older packer.
+  LogCapture log;
+  Read("object room\n  scene_tests.Cupboard\n    doors: none");
+  EXPECT_EQ(log.Lines(), std::vector<std::string>());
   EXPECT_THROW(SceneReader::ReadRecord(TypeOf<Quaternion>(), "0 0 20"), FormatException) << "these are degrees";
 }
 

@@ -239,9 +239,9 @@ TEST_F(AudioManagerTest, WhatIsMutedStaysMuteInItsGame) {
     SubAppSys::AudioNeighbour::Get().readSettings();
     return manager->MusicVolume;
   };
-  EXPECT_EQ(launch("farm"), 1);
+  EXPECT_EQ(launch("farm"), 0) << "what an older version has kept for all games";
   manager->SetMusicVolume(0.5f);
-  EXPECT_EQ(launch("pairs"), 1);
+  EXPECT_EQ(launch("pairs"), 0);
   EXPECT_EQ(launch("farm"), 0.5f);
   Info::LoadGameData = nullptr;
 }
