@@ -1,56 +1,108 @@
 #include "engine/files/ScriptFiles.h"
 
+#include <algorithm>
 #include <filesystem>
+#include <memory>
+#include <mutex>
 
 #include "engine/core/Exception.h"
 #include "engine/core/StateReset.h"
-#include "engine/core/text/Text.h"
+#include "engine/core/text/Letters.h"
 #include "engine/files/AppFolders.h"
-#include "engine/files/FileAddress.h"
 #include "engine/files/Path.h"
 
 namespace rt {
 namespace {
 
-std::vector<std::string> given;
-const StateReset reset(Until::ProcessEnds, [] { given.clear(); });
+namespace fs = std::filesystem;
+
+// Each 3D game has one in its folder.
+constexpr const char* kStructure = "app.struct.json";
 
 // Makes the path absolute and follows its links, as far as it exists. Returns none for what names no file.
 std::string Resolve(const std::string& path) {
   if (path.empty() || path.find('\0') != std::string::npos) return {};
   std::error_code error;
-  std::string resolved = std::filesystem::weakly_canonical(std::filesystem::absolute(path, error), error);
+  std::string resolved = fs::weakly_canonical(fs::absolute(path, error), error);
   if (error) return {};
   if (resolved.ends_with('/')) resolved.pop_back();
   return resolved;
 }
 
-bool LiesIn(const std::string& path, const std::string& folder) {
-  const std::string wanted = Resolve(path), root = Resolve(folder);
-  return !root.empty() && (wanted + "/").starts_with(root + "/");
+// The folders and files that are open to a 2D game, found once: to look at storage takes long.
+struct Places {
+  explicit Places(const std::vector<std::string>& given = {}) {
+    for (const std::string& each : given) roots.push_back(Resolve(each));
+  }
+  const std::string data = Resolve(AppFolders::GetPersistentData());
+  const std::string package = Path::GetDirectoryName(Resolve(AppFolders::GetData()));  // with its other parts
+  std::vector<std::string> roots{data, Resolve(AppFolders::GetTemporaryCache())};
+};
+
+std::mutex lock;
+std::shared_ptr<const Places> places;  // none while no 2D game plays
+const StateReset reset([] { ScriptFiles::SetGiven({}); });
+thread_local bool isOwnWork = false;
+
+std::shared_ptr<const Places> GetPlaces() {
+  const std::lock_guard guard(lock);
+  return places;
+}
+
+// Whether it is code, a 3D game, or an entry of the persistent data that the app believes.
+bool IsAppsOwn(const std::string& path, const std::string& data) {
+  const std::string name = FoldFileName(Path::GetFileName(path)), folder = Path::GetDirectoryName(path);
+  const auto isNamed = [&](std::string_view own) { return name == FoldFileName(own); };
+  std::error_code error;
+  return ScriptFiles::IsCode(name) || isNamed(kStructure) || fs::exists(path + "/" + kStructure, error) ||
+         (folder == data && std::ranges::any_of(AppFolders::kOwn, isNamed)) ||
+         (isNamed(AppFolders::kSaves) && Path::GetDirectoryName(folder) == data);
+}
+
+[[noreturn]] void Refuse(const std::string& path) {
+  throw UnauthorizedAccessException("'" + path + "' is no file of a 2D game");
 }
 
 }  // namespace
 
-void ScriptFiles::SetGiven(std::vector<std::string> filesAndFolders) { given = std::move(filesAndFolders); }
+ScriptFiles::OwnWork::OwnWork(bool isOwn) : _before(std::exchange(isOwnWork, isOwn)) {}
+ScriptFiles::OwnWork::~OwnWork() { isOwnWork = _before; }
+bool ScriptFiles::OwnWork::IsGoingOn() { return isOwnWork; }
 
-bool ScriptFiles::IsCode(const std::string& path) { return ToLower(path).ends_with(".dll.bytes"); }
-
-void ScriptFiles::CheckPath(const std::string& path) {
-  if (IsCode(Resolve(path))) throw UnauthorizedAccessException("'" + path + "' is code");
-  if (LiesIn(path, AppFolders::GetPersistentData()) || LiesIn(path, AppFolders::GetTemporaryCache())) return;
-  for (const std::string& folder : given) {
-    if (LiesIn(path, folder)) return;
-  }
-  throw UnauthorizedAccessException("'" + path + "' lies outside the app's folders");
+void ScriptFiles::SetGiven(std::vector<std::string> filesAndFolders) {
+  auto next = filesAndFolders.empty() ? nullptr : std::make_shared<const Places>(filesAndFolders);
+  const std::lock_guard guard(lock);
+  places = std::move(next);
 }
 
-void ScriptFiles::CheckAddress(const std::string& address) {
-  if (!FileAddress::IsFile(address)) return;
-  const FileAddress file(address);
-  // A package may be a folder, and a link in it lead out of it.
-  const std::string path = Path::Combine(file.GetPath(), file.GetEntry());
-  if (!LiesIn(path, FileAddress(AppFolders::GetStreamingAssets()).GetPath())) CheckPath(path);
+bool ScriptFiles::IsCode(const std::string& path) { return FoldFileName(path).ends_with(".dll.bytes"); }
+
+void ScriptFiles::CheckPath(const std::string& path, Use use) {
+  std::shared_ptr<const Places> open = GetPlaces();
+  if (!open) open = std::make_shared<const Places>();
+  const std::string wanted = Resolve(path);
+  const auto liesIn = [&](const std::string& root) { return !root.empty() && (wanted + "/").starts_with(root + "/"); };
+  if (use == Use::Read && liesIn(open->package)) return;
+  for (const std::string& root : open->roots) {
+    if (!liesIn(root)) continue;
+    std::string place = wanted;
+    while (place.size() > root.size() && !IsAppsOwn(place, open->data)) place = Path::GetDirectoryName(place);
+    if (place.size() == root.size()) return;
+  }
+  Refuse(path);
+}
+
+void ScriptFiles::CheckOpening(const std::string& path, Use use) {
+  if (!isOwnWork && GetPlaces()) CheckPath(path, use);
+}
+
+void ScriptFiles::CheckTree(const std::string& folder) {
+  const std::shared_ptr<const Places> open = isOwnWork ? nullptr : GetPlaces();
+  if (!open) return;
+  CheckPath(folder);
+  std::error_code error;
+  for (fs::recursive_directory_iterator entry(Resolve(folder), error), end; entry != end; entry.increment(error))
+    if (IsAppsOwn(entry->path(), open->data)) Refuse(entry->path());
 }
 
 }  // namespace rt

@@ -3,10 +3,9 @@
 #include <png.h>
 #include <turbojpeg.h>
 
-#include <cstdio>
-
 #include "engine/core/Exception.h"
 #include "engine/core/Log.h"
+#include "engine/files/File.h"
 
 namespace rt {
 namespace {
@@ -145,12 +144,6 @@ std::vector<uint8_t> EncodeJpg(const Image& image, int quality) {
   return {data, data + size};
 }
 
-void WritePng(const Image& image, const std::string& path) {
-  std::vector<uint8_t> bytes = EncodePng(image);
-  FILE* file = std::fopen(path.c_str(), "wb");
-  bool written = file && std::fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size();
-  if (file) written = std::fclose(file) == 0 && written;
-  if (!written) throw IOException(fmt::format("The picture '{}' cannot be written: {}", path, std::strerror(errno)));
-}
+void WritePng(const Image& image, const std::string& path) { File::WriteAllBytes(path, EncodePng(image)); }
 
 }  // namespace rt

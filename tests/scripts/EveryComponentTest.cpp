@@ -1,5 +1,6 @@
 // What must hold for every component that a scene can name, whoever wrote it: with nothing but what its author must
 // say, it works on a visible thing, can be hidden, shown and copied, and leaves the thing to be seen.
+#include "foundation/union/DidavUrezi.h"
 #include "services/zqv/ModuleSteps.h"
 #include "tests/support/AuthoredScene.h"
 #include "tests/support/Games.h"
@@ -70,7 +71,10 @@ const std::map<std::string_view, std::vector<std::string_view>> kOthers{
 
 class EveryComponentTest : public test::AuthoredScene {
  protected:
-  EveryComponentTest() : AuthoredScene(96, 72) { ZQV::Impl::ModuleSteps::AddStarts(); }
+  EveryComponentTest() : AuthoredScene(96, 72) {
+    Kestrum::Zaziv::DidavUrezi::SetAppConfig(rt::New<Kestrum::Zaziv::AppConfig>());
+    ZQV::Impl::ModuleSteps::AddStarts();
+  }
 
   static bool IsPlain(const rt::Type& type) {
     for (const auto& [reason, names] : kOthers)

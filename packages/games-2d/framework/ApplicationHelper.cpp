@@ -13,6 +13,7 @@
 #include "engine/files/File.h"
 #include "engine/files/FileError.h"
 #include "engine/files/Path.h"
+#include "engine/files/ScriptFiles.h"
 
 namespace Kestrum::Framework::App {
 
@@ -69,6 +70,7 @@ void ApplicationHelper::HandleLog(const std::string& text, const std::string& tr
                                        type == rt::LogType::Log ? std::string() : trace);
   static std::mutex lock;  // entries of several threads stay whole
   std::lock_guard guard(lock);
+  const rt::ScriptFiles::OwnWork work;
   rt::File::AppendAllText(path, entry);
 }
 

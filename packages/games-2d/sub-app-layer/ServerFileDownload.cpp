@@ -8,7 +8,6 @@
 #include "engine/files/File.h"
 #include "engine/files/MemoryStream.h"
 #include "engine/files/Path.h"
-#include "engine/files/ScriptFiles.h"
 #include "engine/lua/LuaExport.h"
 #include "foundation/ksjson/KSJson.h"
 #include "foundation/union/DidavUrezi.h"
@@ -148,7 +147,6 @@ class ServerFileDownload : public Framework::Base::Singleton::Singleton<ServerFi
     if (!error) {
       try {
         const std::string path = GetFilePath(urlOrName);
-        rt::ScriptFiles::CheckPath(path);
         const auto body = rt::New<rt::MemoryStream>(request->GetBytes());
         if (ZQV::Impl::DL::IsPageInPlaceOfFile(path, *body)) throw rt::IOException("a web page came in its place");
         rt::Directory::Create(rt::Path::GetDirectoryName(path));

@@ -1,6 +1,7 @@
 #include "engine/core/text/Text.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
+#include "engine/files/ScriptFiles.h"
 #include "engine/lua/LuaEnvironment.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/Text.h"
@@ -127,6 +128,7 @@ TEST_F(ScriptServicesTest, FilesAreDownloadedOnceAndStayInTheirFolder) {
   lua->GetGlobals()->Set("lamp", server.GetUrl("/icons/lamp.png") + "?v=1");
   lua->GetGlobals()->Set("bear", server.GetUrl("/bear.png"));
   lua->GetGlobals()->Set("missing", server.GetUrl("/missing.png"));
+  rt::ScriptFiles::SetGiven({""});
   Run(R"(
     files, seen = sys.ServerFileDownload.Instance, {}
     files:RegisterCallback(function(url, item)

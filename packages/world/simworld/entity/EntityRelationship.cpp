@@ -231,8 +231,9 @@ bool EntityRelationship::IsMoving(const rt::Ref<SWEntity>& entity) {
   return flight && !flight->GetIsFinished();
 }
 
-void EntityRelationship::FinishMove(const rt::Ref<SWEntity>& entity) {
-  if (const rt::Ref<RunningTask> flight = entity->GetPlace().flight.Lock()) flight->Complete();
+void EntityRelationship::FinishMoves(const std::vector<rt::Ref<SWEntity>>& entities) {
+  for (const rt::Ref<SWEntity>& entity : entities)
+    if (const rt::Ref<RunningTask> flight = entity->GetPlace().flight.Lock()) LogFailure([&] { flight->Complete(); });
 }
 
 bool EntityRelationship::LiesIn(rt::Ref<SWEntity> entity, const rt::Ref<SWEntity>& other) {
