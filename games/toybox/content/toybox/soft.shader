@@ -46,16 +46,17 @@ void main() { PlaceCorner(); }
 fragment:
 uniform vec4 engine_LightPosition[8], engine_LightColor[8];
 uniform int engine_LightCount;
-uniform mat4 engine_MatrixInvV;
+#include "Corvane/Common.glsl"
 out vec4 color;
 void main() {
-  vec3 n = normalize(normal), toEye = engine_MatrixInvV[3].xyz - position, shine = vec3(0.0);
+  vec3 n = normalize(normal), toEye = _WorldSpaceCameraPos.xyz - position, shine = vec3(0.0);
   for (int i = 0; i < engine_LightCount; ++i) {
     vec3 to = engine_LightPosition[i].xyz - position * engine_LightPosition[i].w;
     float fade = max(1.0 - dot(to, to) * engine_LightColor[i].a * engine_LightPosition[i].w, 0.0);
     shine += Shine(engine_LightColor[i].rgb * fade * fade, normalize(to), n, normalize(toEye));
   }
   color = Finish(shine, n, toEye);
+  color.rgb = InFog(color.rgb, position);
 }
 
 // For one with the app's pipeline, whose main light casts shadows. The simple pipeline does not know this tag.
@@ -78,6 +79,7 @@ void main() {
     shine += Shine(lamp.color * lamp.shadow, lamp.direction, n, v);
   }
   color = Finish(shine, n, toEye);
+  color.rgb = InFog(color.rgb, position);
 }
 
 include "Corvane/ShadowCaster.pass"
