@@ -11,6 +11,7 @@
 #include "engine/files/FileError.h"
 #include "engine/files/FileHandle.h"
 #include "engine/files/Path.h"
+#include "engine/files/ScriptFiles.h"
 #include "engine/files/ZipArchive.h"
 
 namespace rt {
@@ -20,7 +21,9 @@ class FileSource : public ByteSource {
  public:
   // A negative size reaches to the file's end.
   FileSource(const std::string& path, int64_t start, int64_t size)
-      : ByteSource(size), _file(open(path.c_str(), O_RDONLY | O_CLOEXEC)), _start(start) {
+      : ByteSource(size), _start(start) {
+    ScriptFiles::CheckOpening(path, ScriptFiles::Use::Read);
+    _file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
     struct stat info;
     if (_file < 0 || (size < 0 && fstat(_file, &info) != 0)) ThrowFileError(errno, path);
     if (size < 0 && !S_ISREG(info.st_mode)) ThrowFileError(S_ISDIR(info.st_mode) ? EISDIR : EINVAL, path);

@@ -12,6 +12,7 @@
 #include "engine/files/AppFolders.h"
 #include "engine/files/Directory.h"
 #include "engine/files/Path.h"
+#include "engine/files/ScriptFiles.h"
 #include "engine/graphics/Shader.h"
 #include "engine/graphics/ShaderFiles.h"
 
@@ -32,6 +33,7 @@ std::string GetProgramFolder() {
 }
 
 void Open(const std::string& address) {
+  const ScriptFiles::OwnWork work;
   Folder folder{AssetBundle::Open(std::make_shared<ContentFolder>(address, Resources::kAppId)), {}};
   for (const std::string& name : folder.bundle->GetAssetNames()) {
     folder.names.emplace(name, name);
@@ -42,6 +44,7 @@ void Open(const std::string& address) {
 
 void FindFolders() {
   isKnown = true;
+  const ScriptFiles::OwnWork work;
   std::string built = Path::Combine(GetProgramFolder(), "../resources");
   if (Directory::Exists(built)) {
     for (const std::string& package : Directory::GetDirectories(built)) Open(package);

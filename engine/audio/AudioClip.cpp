@@ -35,13 +35,33 @@ struct Source {
 
 constexpr size_t kBlock = 16384;
 constexpr off_t kMp3Leeway = 2 * 1152;  // encoders count up to two frames more than they write
-// Half an hour in stereo: more is no clip but an attack on the memory.
-constexpr size_t kMostSamples = size_t{2} * 48000 * 1800;
+// Ten minutes in stereo, 115 MB: more is no clip but an attack on the memory.
+constexpr size_t kMostSamples = size_t{2} * 48000 * 600;
 
-void Append(Sound& sound, std::span<const float> more, const std::string& name) {
-  sound.samples.insert(sound.samples.end(), more.begin(), more.end());
-  if (sound.samples.size() > kMostSamples) throw InvalidDataException(name + " is too long for a clip");
-}
+// What has been decoded so far, in blocks: a vector that grows would take twice the memory.
+class Decoded {
+ public:
+  size_t GetCount() const { return _count; }
+  void Add(std::span<const float> samples, const std::string& name) {
+    _blocks.push_back(ToShort(samples));
+    _count += samples.size();
+    if (_count > kMostSamples) throw InvalidDataException(name + " is too long for a clip");
+  }
+  std::vector<int16_t> Join() {
+    std::vector<int16_t> all;
+    all.reserve(_count);
+    for (std::vector<int16_t>& block : _blocks) {
+      all.insert(all.end(), block.begin(), block.end());
+      block = {};
+    }
+    return all;
+  }
+
+ private:
+  std::vector<std::vector<int16_t>> _blocks;
+  size_t _count = 0;
+};
+
 InvalidDataException CutOff(const std::string& name) {
   return InvalidDataException(name + " is no sound: it is cut off");
 }
@@ -83,7 +103,7 @@ bool IsMp3(std::string_view file) {
 }
 
 // Decoded frame by frame: a file of variable bit rate need not tell its length, and several may have been joined.
-Sound DecodeMp3(std::span<const uint8_t> bytes, const std::string& name) {
+PackedSound DecodeMp3(std::span<const uint8_t> bytes, const std::string& name) {
   const std::unique_ptr<mpg123_handle, void (*)(mpg123_handle*)> file(mpg123_new(nullptr, nullptr), mpg123_delete);
   if (!file) throw std::bad_alloc();
   mpg123_param(file.get(), MPG123_ADD_FLAGS, MPG123_QUIET, 0);
@@ -93,13 +113,14 @@ Sound DecodeMp3(std::span<const uint8_t> bytes, const std::string& name) {
   mpg123_open_feed(file.get());
   mpg123_feed(file.get(), bytes.data(), bytes.size());
 
-  Sound sound;
+  PackedSound sound;
+  Decoded decoded;
   std::vector<float> block(kBlock);
   int state = MPG123_OK;
   while (state == MPG123_OK || state == MPG123_NEW_FORMAT) {
     size_t size = 0;
     state = mpg123_read(file.get(), block.data(), block.size() * sizeof(float), &size);
-    Append(sound, std::span(block).first(size / sizeof(float)), name);
+    decoded.Add(std::span(block).first(size / sizeof(float)), name);
     if (state != MPG123_NEW_FORMAT || sound.channels > 0) continue;
     // What follows is given in the form of the first frame.
     long frequency = 0;
@@ -110,21 +131,22 @@ Sound DecodeMp3(std::span<const uint8_t> bytes, const std::string& name) {
     mpg123_format(file.get(), frequency, sound.channels, encoding);
     mpg123_param(file.get(), MPG123_FORCE_RATE, frequency, 0);
   }
-  if (sound.samples.empty()) throw InvalidDataException(name + " is no sound: it has no frame of an MP3 file");
+  if (decoded.GetCount() == 0) throw InvalidDataException(name + " is no sound: it has no frame of an MP3 file");
   const off_t length = mpg123_length(file.get());
-  if (std::ssize(sound.samples) / sound.channels < length - kMp3Leeway) throw CutOff(name);
+  if (off_t(decoded.GetCount()) / sound.channels < length - kMp3Leeway) throw CutOff(name);
+  sound.samples = decoded.Join();
   return sound;
 }
 
 PreparedAsset ReadClip(ByteView bytes, const std::string& name) {
-  auto sound = std::make_shared<Sound>(DecodeSound(bytes, name));
-  return {[sound](const Ref<AssetResolver>&) -> Ref<EngineObject> { return New<AudioClip>(*sound); }, {}};
+  auto sound = std::make_shared<PackedSound>(DecodeSound(bytes, name));
+  return {[sound](const Ref<AssetResolver>&) -> Ref<EngineObject> { return New<AudioClip>(std::move(*sound)); }, {}};
 }
 const AssetReaders::Own reader("rt.AudioClip", ".wav .ogg .mp3", &ReadClip);
 
 }  // namespace
 
-Sound DecodeSound(std::span<const uint8_t> bytes, const std::string& name) {
+PackedSound DecodeSound(std::span<const uint8_t> bytes, const std::string& name) {
   const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
   if (IsMp3(text)) return DecodeMp3(bytes, name);
   // The library would give what there is of a file that breaks off.
@@ -136,12 +158,12 @@ Sound DecodeSound(std::span<const uint8_t> bytes, const std::string& name) {
   std::unique_ptr<SNDFILE, int (*)(SNDFILE*)> file(sf_open_virtual(&access, SFM_READ, &info, &source), sf_close);
   if (!file) throw InvalidDataException(name + " is no sound: " + sf_strerror(nullptr));
 
-  Sound sound{info.channels, info.samplerate, {}};
+  Decoded decoded;
   std::vector<float> block(kBlock / info.channels * info.channels + info.channels);
   const auto frames = static_cast<sf_count_t>(block.size() / info.channels);
   while (sf_count_t read = sf_readf_float(file.get(), block.data(), frames))
-    Append(sound, std::span(block).first(size_t(read) * info.channels), name);
-  return sound;
+    decoded.Add(std::span(block).first(size_t(read) * info.channels), name);
+  return {info.channels, info.samplerate, decoded.Join()};
 }
 
 std::vector<uint8_t> EncodeWav(const Sound& sound) {
@@ -167,10 +189,13 @@ std::vector<uint8_t> EncodeWav(const Sound& sound) {
   return bytes;
 }
 
-AudioClip::AudioClip(const Sound& sound)
+AudioClip::AudioClip(PackedSound sound)
     : _channels(std::max(sound.channels, 1)),
       _frequency(std::max(sound.frequency, 1)),
-      _samples(ToShort(sound.samples)) {}
+      _samples(std::move(sound.samples)) {}
+
+AudioClip::AudioClip(const Sound& sound)
+    : AudioClip(PackedSound{sound.channels, sound.frequency, ToShort(sound.samples)}) {}
 
 float AudioClip::GetLength() const { return static_cast<float>(double(_samples.size()) / _channels / _frequency); }
 

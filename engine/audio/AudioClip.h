@@ -8,15 +8,19 @@
 
 namespace rt {
 
-// Decoded sound: for each moment one sample a channel, from -1 to 1.
-struct Sound {
+// Sound in memory: for each moment one sample a channel.
+template <class Sample>
+struct SoundOf {
   int channels = 0;
   int frequency = 0;  // moments a second
-  std::vector<float> samples;
+  std::vector<Sample> samples;
 };
-// From the bytes of a WAV, Ogg Vorbis or MP3 file. Other bytes, and a file that tells its length and is cut off, throw
-// an InvalidDataException with that name.
-Sound DecodeSound(std::span<const uint8_t> bytes, const std::string& name);
+using Sound = SoundOf<float>;  // from -1 to 1
+using PackedSound = SoundOf<int16_t>;
+
+// From the bytes of a WAV, Ogg Vorbis or MP3 file, ten minutes at most. Other bytes, and a file that tells its length
+// and is cut off, throw an InvalidDataException with that name. What is louder than 1 is cut.
+PackedSound DecodeSound(std::span<const uint8_t> bytes, const std::string& name);
 // The bytes of a WAV file with 16 bits a sample; what is louder than 1 is cut.
 std::vector<uint8_t> EncodeWav(const Sound& sound);
 
@@ -25,6 +29,7 @@ class ClipBuffer;
 // A sound in memory, ready to be played. The files .wav, .ogg and .mp3 of a content folder are assets of this class.
 class AudioClip : public EngineObject {
   RT_OBJECT(AudioClip)
+  explicit AudioClip(PackedSound sound);
   // Keeps 16 bits a sample; what is louder than 1 is cut.
   explicit AudioClip(const Sound& sound);
 

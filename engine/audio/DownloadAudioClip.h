@@ -14,7 +14,7 @@ class DownloadAudioClip : public DownloadBuffer {
   Ref<AudioClip> GetClip();
 
  private:
-  Sound _sound;
+  PackedSound _sound;
   Ref<AudioClip> _clip;
 };
 

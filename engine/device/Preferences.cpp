@@ -11,6 +11,7 @@
 #include "engine/core/text/Text.h"
 #include "engine/files/EditedKeys.h"
 #include "engine/files/File.h"
+#include "engine/files/ScriptFiles.h"
 
 // The file holds one value a line: its kind (i, f, s), a tab, the key, a tab, the value.
 namespace rt {
@@ -96,6 +97,7 @@ Values Parse(std::string_view text) {
 // Reads the file under what was set since. Its state stays as it was when that fails.
 void ReadFile() {
   Values stored;
+  const ScriptFiles::OwnWork work;
   if (const auto bytes = File::ReadIfThere(filePath)) stored = Parse(std::string(bytes->begin(), bytes->end()));
   edited.LayOver(stored, values);
   values = std::move(stored);
@@ -160,6 +162,7 @@ void Preferences::Save() {
   if (filePath.empty()) return;
   try {
     if (isUnread) ReadFile();
+    const ScriptFiles::OwnWork work;
     std::string text;
     for (auto& [key, value] : values) text += ToLine(key, value);
     File::ReplaceAllText(filePath, text);

@@ -1,5 +1,6 @@
 #pragma once
 #include <string>
+#include <string_view>
 
 namespace rt {
 
@@ -16,6 +17,18 @@ class AppFolders {
   static const std::string& GetTemporaryCache();
   // An address or a folder, without a "/" at its end: "jar:file:///apps/base.apk!/assets".
   static const std::string& GetStreamingAssets();
+
+  // What the app keeps for itself in the persistent data, and believes at its next start. Whoever works on it takes its
+  // name from here; no 2D game reaches it. All else there belongs to the 2D games.
+  static constexpr const char* kPackageIndex = "_pkr.cache";
+  static constexpr const char* kMainGame = "app-launch";
+  static constexpr const char* kGames3D = "subapp";  // with the server's list of them
+  static constexpr const char* kHostGames = "cocos-applets";
+  static constexpr const char* kSaves = "appdata";  // of 3D games; each child has one in a folder of its own
+  static constexpr const char* kLogs = "logs";
+  static constexpr const char* kLogSettings = "PlainkitLogSettings";
+  static constexpr std::string_view kOwn[] = {kPackageIndex, kMainGame, kGames3D,    kHostGames,
+                                              kSaves,        kLogs,     kLogSettings};
 };
 
 }  // namespace rt

@@ -7,6 +7,7 @@
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
+#include "engine/files/ScriptFiles.h"
 #include "engine/files/ZipArchive.h"
 
 namespace rt {
@@ -28,8 +29,13 @@ class FolderArchive : public Archive {
     SetEntries(std::move(entries));
   }
   Ref<Stream> OpenEntry(size_t index) const override {
+    const ScriptFiles::OwnWork work(_isOwnWork);
     return File::OpenRead(Path::Combine(GetPath(), EntryAt(index).name));
   }
+
+ private:
+  // Whoever has opened a folder of his own may read it later, as with an open file.
+  const bool _isOwnWork = ScriptFiles::OwnWork::IsGoingOn();
 };
 
 struct Shared {
@@ -53,6 +59,7 @@ Ref<Archive> Archive::Open(const std::string& path) {
 }
 
 Ref<Archive> Archive::OpenShared(const std::string& path) {
+  ScriptFiles::CheckOpening(path, ScriptFiles::Use::Read);
   struct stat info;
   // What is missing or a folder is not worth keeping; Open tells what is wrong.
   if (stat(path.c_str(), &info) != 0 || S_ISDIR(info.st_mode)) return Open(path);

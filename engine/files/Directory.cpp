@@ -11,6 +11,7 @@
 #include "engine/files/FileError.h"
 #include "engine/files/FileHandle.h"
 #include "engine/files/Path.h"
+#include "engine/files/ScriptFiles.h"
 
 namespace rt::Directory {
 namespace {
@@ -22,6 +23,7 @@ struct Entry {
 };
 
 std::vector<Entry> List(const std::string& path) {
+  ScriptFiles::CheckOpening(path, ScriptFiles::Use::Read);
   DIR* folder = opendir(path.c_str());
   if (!folder) {
     if (errno == ENOENT || errno == ENOTDIR)
@@ -66,24 +68,7 @@ bool MakeFolder(const std::string& path) {
   return exists;
 }
 
-}  // namespace
-
-bool Exists(const std::string& path) {
-  struct stat info;
-  return stat(path.c_str(), &info) == 0 && S_ISDIR(info.st_mode);
-}
-
-void Create(const std::string& path) {
-  if (path.empty()) throw ArgumentException("Empty path", "path");
-  if (MakeFolder(path)) return;
-  const int error = errno;
-  std::string parent = Path::GetDirectoryName(path.ends_with('/') ? path.substr(0, path.size() - 1) : path);
-  if (error != ENOENT || parent.empty() || parent == path) ThrowFileError(error, path);
-  Create(parent);
-  if (!MakeFolder(path)) ThrowFileError(errno, path);
-}
-
-bool Delete(const std::string& path) {
+bool DeleteTree(const std::string& path) {
   struct stat info;
   if (lstat(path.c_str(), &info) != 0) return false;
   if (S_ISLNK(info.st_mode)) {
@@ -94,7 +79,7 @@ bool Delete(const std::string& path) {
   for (const Entry& entry : List(path)) {
     std::string full = Path::Combine(path, entry.name);
     if (entry.isFolder && !entry.isLink)
-      Delete(full);
+      DeleteTree(full);
     else if (unlink(full.c_str()) != 0 && errno != ENOENT)
       ThrowFileError(errno, full);
   }
@@ -102,10 +87,36 @@ bool Delete(const std::string& path) {
   return true;
 }
 
+}  // namespace
+
+bool Exists(const std::string& path) {
+  struct stat info;
+  return stat(path.c_str(), &info) == 0 && S_ISDIR(info.st_mode);
+}
+
+void Create(const std::string& path) {
+  if (path.empty()) throw ArgumentException("Empty path", "path");
+  if (Exists(path)) return;
+  ScriptFiles::CheckOpening(path, ScriptFiles::Use::Change);
+  if (MakeFolder(path)) return;
+  const int error = errno;
+  std::string parent = Path::GetDirectoryName(path.ends_with('/') ? path.substr(0, path.size() - 1) : path);
+  if (error != ENOENT || parent.empty() || parent == path) ThrowFileError(error, path);
+  Create(parent);
+  if (!MakeFolder(path)) ThrowFileError(errno, path);
+}
+
+bool Delete(const std::string& path) {
+  ScriptFiles::CheckTree(path);
+  return DeleteTree(path);
+}
+
 void Move(const std::string& from, const std::string& to) {
   if (!Exists(from)) throw DirectoryNotFoundException("Could not find the folder '" + from + "'");
   struct stat info;
   if (lstat(to.c_str(), &info) == 0) ThrowFileError(EEXIST, to);
+  ScriptFiles::CheckTree(from);
+  ScriptFiles::CheckOpening(to, ScriptFiles::Use::Change);
   if (rename(from.c_str(), to.c_str()) != 0) ThrowFileError(errno, errno == ENOENT ? to : from);
 }
 

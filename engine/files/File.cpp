@@ -14,6 +14,7 @@
 #include "engine/files/FileError.h"
 #include "engine/files/FileHandle.h"
 #include "engine/files/FileReplacement.h"
+#include "engine/files/ScriptFiles.h"
 
 namespace rt::File {
 namespace {
@@ -37,6 +38,7 @@ timespec ToSystem(DateTime time) {
 }
 
 void SetTimes(const std::string& path, timespec access, timespec write) {
+  ScriptFiles::CheckOpening(path, ScriptFiles::Use::Change);
   timespec times[] = {access, write};
   if (utimensat(AT_FDCWD, path.c_str(), times, 0) != 0) ThrowFileError(errno, path);
 }
@@ -129,6 +131,7 @@ void Copy(const std::string& from, const std::string& to, bool overwrite) {
 
 void Move(const std::string& from, const std::string& to, bool overwrite) {
   if (!Exists(from)) ThrowFileError(ENOENT, from);
+  for (const std::string& path : {from, to}) ScriptFiles::CheckOpening(path, ScriptFiles::Use::Change);
   CheckFree(from);
   if (overwrite) CheckFree(to);
   if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), overwrite ? 0 : RENAME_NOREPLACE) == 0) return;
@@ -148,6 +151,7 @@ void Move(const std::string& from, const std::string& to, bool overwrite) {
 }
 
 bool Delete(const std::string& path) {
+  ScriptFiles::CheckOpening(path, ScriptFiles::Use::Change);
   CheckFree(path);
   if (unlink(path.c_str()) == 0) return true;
   if (errno == ENOENT || errno == ENOTDIR) return false;

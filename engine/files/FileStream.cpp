@@ -9,6 +9,7 @@
 #include "engine/core/Exception.h"
 #include "engine/core/Type.h"
 #include "engine/files/FileError.h"
+#include "engine/files/ScriptFiles.h"
 
 namespace rt {
 
@@ -27,6 +28,8 @@ FileStream::FileStream(const std::string& path, FileMode mode, FileAccess access
   if (path.empty()) throw ArgumentException("Empty path", "path");
   if (access == FileAccess::Read && mode != FileMode::Open && mode != FileMode::OpenOrCreate)
     throw ArgumentException("This mode needs a file that can be written", "access");
+  const bool changes = access != FileAccess::Read || mode != FileMode::Open;
+  ScriptFiles::CheckOpening(path, changes ? ScriptFiles::Use::Change : ScriptFiles::Use::Read);
   _file = open(path.c_str(), OpenFlags(mode, access, writeThrough), 0666);
   if (_file < 0) ThrowFileError(errno, path);
   struct stat info;

@@ -11,11 +11,13 @@
 #include "engine/files/Directory.h"
 #include "engine/files/FileError.h"
 #include "engine/files/Path.h"
+#include "engine/files/ScriptFiles.h"
 
 namespace rt {
 
 FolderReplacement::FolderReplacement(const std::string& target) : _target(Path::GetFullPath(target)) {
   if (_target.ends_with('/')) _target.pop_back();
+  ScriptFiles::CheckTree(_target);
   _path = Path::CombineInside(Path::Combine(Path::GetDirectoryName(_target), ".replacing"), Path::GetFileName(_target));
   Directory::Delete(_path);
   Directory::Create(_path);

@@ -4,21 +4,41 @@
 
 namespace rt {
 
-// The files that a game's scripts may use. Scripts come from outside, and must not reach what else the phone holds:
-// theirs are the app's persistent data, its cache, and what the host has given to the running game, but never the
-// compiled code of games. Main thread only.
+// The files that a 2D game may use. Its scripts and scenes come from outside, and must not reach what else the phone
+// holds: theirs are the app's persistent data, its cache, and what the host has given to the running game. Never theirs
+// are the compiled code of games, the folders of 3D games, and what the app keeps for itself (AppFolders::kOwn).
+//
+// Whatever opens, lists, moves or deletes files asks here, whoever calls it and on whichever thread. So no function has
+// to know where a path came from. Code that works on a file of its own during a 2D game says so by OwnWork.
 class ScriptFiles {
  public:
-  // Takes the place of what was given before.
+  enum class Use { Read, Change };
+
+  // A 2D game begins. It ends with the state that lasts until a game's end, or when nothing is given.
   static void SetGiven(std::vector<std::string> filesAndFolders);
 
   // Whether the name is that of a game's compiled code.
   static bool IsCode(const std::string& path);
-  // These throw an UnauthorizedAccessException for every other file, whether it is named, or "..", or a link, leads
-  // there.
-  static void CheckPath(const std::string& path);
-  // For what is only read: the app's package may be named as well, and so may addresses that are no files.
-  static void CheckAddress(const std::string& address);
+  // These throw an UnauthorizedAccessException for what is no 2D game's, whether it is named, or "..", or a link, leads
+  // there. The app's package may be read.
+  static void CheckPath(const std::string& path, Use use = Use::Change);
+  // While a 2D game plays.
+  static void CheckOpening(const std::string& path, Use use);
+  // For a folder that goes with all that is in it.
+  static void CheckTree(const std::string& folder);
+
+  // In its scope, this thread works on files that the code itself names; it must not reach across a wait. Scripts that
+  // are called meanwhile are held to theirs.
+  class OwnWork {
+   public:
+    explicit OwnWork(bool isOwn = true);
+    OwnWork(const OwnWork&) = delete;
+    ~OwnWork();
+    static bool IsGoingOn();
+
+   private:
+    const bool _before;
+  };
 };
 
 }  // namespace rt

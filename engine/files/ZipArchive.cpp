@@ -11,6 +11,7 @@
 #include "engine/core/Exception.h"
 #include "engine/core/Type.h"
 #include "engine/files/FileError.h"
+#include "engine/files/ScriptFiles.h"
 
 namespace rt {
 namespace {
@@ -129,7 +130,9 @@ class ZipEntryStream : public Stream {
 };
 
 ZipArchive::ZipArchive(const std::string& path, int64_t start, int64_t length)
-    : Archive(path), _file(open(path.c_str(), O_RDONLY | O_CLOEXEC)), _start(start) {
+    : Archive(path), _start(start) {
+  ScriptFiles::CheckOpening(path, ScriptFiles::Use::Read);
+  _file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
   if (_file < 0) ThrowFileError(errno, path);
   struct stat info;
   if (fstat(_file, &info) != 0) ThrowFileError(errno, path);

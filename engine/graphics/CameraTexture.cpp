@@ -21,15 +21,9 @@ std::vector<DeviceCamera>& DeviceCamera::GetAll() { return cameras; }
 void DeviceCamera::Show(const Image& picture) const {
   for (CameraTexture* texture : playing) {
     if (texture->GetDeviceName() != name) continue;
-    const int width = texture->GetWidth(), height = texture->GetHeight();
-    std::vector<Color32> pixels;
-    pixels.reserve(size_t(width) * size_t(height));
-    for (int y = 0; y < height; ++y) {
-      const size_t row = size_t(y) * size_t(picture.height) / size_t(height) * size_t(picture.width);
-      for (int x = 0; x < width; ++x)
-        pixels.push_back(picture.pixels[row + size_t(x) * size_t(picture.width) / size_t(width)]);
-    }
-    texture->SetPixels(pixels);
+    if (texture->GetWidth() != picture.width || texture->GetHeight() != picture.height)
+      texture->Resize(picture.width, picture.height, texture->GetFormat());
+    texture->SetPixels(picture.pixels);
   }
 }
 

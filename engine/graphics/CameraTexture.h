@@ -19,7 +19,7 @@ struct DeviceCamera {
   void Show(const Image& picture) const;
 };
 
-// Shows what a camera of the device sees, while it plays. Pictures of another size are scaled to its own.
+// Shows what a camera of the device sees, while it plays. The size is only asked for: it takes that of the pictures.
 class CameraTexture : public Texture2D {
   RT_OBJECT(CameraTexture)
   CameraTexture(std::string deviceName, int width, int height, int framesPerSecond)

@@ -3,10 +3,9 @@
 #include <png.h>
 #include <turbojpeg.h>
 
-#include <cstdio>
-
 #include "engine/core/Exception.h"
 #include "engine/core/Log.h"
+#include "engine/files/File.h"
 
 namespace rt {
 namespace {
@@ -100,8 +99,8 @@ Image DecodeJpg(std::span<const uint8_t> bytes, std::string_view name, int64_t l
   Image image;
   Allocate(image, width, height, largestArea, name);
   auto pixels = reinterpret_cast<unsigned char*>(image.pixels.data());
-  int failed =
-      tjDecompress2(jpeg.handle, bytes.data(), bytes.size(), pixels, width, 0, height, TJPF_RGBA, TJFLAG_BOTTOMUP);
+  int failed = tjDecompress2(jpeg.handle, bytes.data(), bytes.size(), pixels, width, 0, height, TJPF_RGBA,
+                             TJFLAG_BOTTOMUP | TJFLAG_LIMITSCANS);
   if (failed && tjGetErrorCode(jpeg.handle) != TJERR_WARNING) Refuse(name, tjGetErrorStr2(jpeg.handle));
   if (failed && IsCutOff(bytes)) Refuse(name, "it is cut off");
   if (failed) LogWarning(fmt::format("The picture '{}' is damaged: {}", name, tjGetErrorStr2(jpeg.handle)));
@@ -145,12 +144,6 @@ std::vector<uint8_t> EncodeJpg(const Image& image, int quality) {
   return {data, data + size};
 }
 
-void WritePng(const Image& image, const std::string& path) {
-  std::vector<uint8_t> bytes = EncodePng(image);
-  FILE* file = std::fopen(path.c_str(), "wb");
-  bool written = file && std::fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size();
-  if (file) written = std::fclose(file) == 0 && written;
-  if (!written) throw IOException(fmt::format("The picture '{}' cannot be written: {}", path, std::strerror(errno)));
-}
+void WritePng(const Image& image, const std::string& path) { File::WriteAllBytes(path, EncodePng(image)); }
 
 }  // namespace rt

@@ -53,8 +53,11 @@ class Texture2D : public Texture {
   static Ref<Texture2D> Black();
   static Ref<Texture2D> Clear();
 
- private:
+ protected:
+  // Its pixels are transparent then.
   void Resize(int width, int height, TextureFormat format);
+
+ private:
   void NoteWritten(RectInt area);
   void CheckReadable() const;
   void CheckRawSize(size_t size) const;

@@ -144,6 +144,8 @@ void Time::UseManualClock(bool on) {
 void Time::MoveManualClock(double seconds) { manualTime = manualTime + seconds; }
 
 void Time::Reset() {
+  std::lock_guard guard(backgroundLock);
+  background = {};
   clocks = {};
   clocks.frameStart = GetRealTime();
 }

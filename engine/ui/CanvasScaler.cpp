@@ -23,12 +23,12 @@ void CanvasScaler::Apply() {
   if (!canvas || !canvas->IsActiveAndEnabled() || !canvas->GetIsRoot()) return;
   canvas->SetReferencePixelsPerUnit(_referencePixelsPerUnit);
   if (canvas->GetEffectiveMode() == CanvasMode::World) return;
-  float scale =
-      _scaleMode == ScaleMode::ConstantPixelSize ? _scaleFactor : CalculateScale(canvas->GetPixelRect().Size());
+  const float scale = CalculateScale(canvas->GetPixelRect().Size());
   if (scale > 0 && scale != canvas->GetScaleFactor()) canvas->SetScaleFactor(scale);
 }
 
 float CanvasScaler::CalculateScale(Vector2 screen) const {
+  if (_scaleMode == ScaleMode::ConstantPixelSize) return _scaleFactor;
   if (screen.x <= 0 || screen.y <= 0 || _referenceResolution.x <= 0 || _referenceResolution.y <= 0) return 1;
   Vector2 ratio{screen.x / _referenceResolution.x, screen.y / _referenceResolution.y};
   switch (_screenMatchMode) {
@@ -39,13 +39,8 @@ float CanvasScaler::CalculateScale(Vector2 screen) const {
     case ScreenMatchMode::MatchWidthOrHeight:
       break;
   }
-  return CalculateMatch(screen, _referenceResolution, _matchWidthOrHeight);
-}
-
-float CanvasScaler::CalculateMatch(Vector2 screen, Vector2 design, float match) {
   // Between the logarithms: half way, twice as wide and half as high give the design's own scale.
-  auto width = float(std::log2(double(screen.x / design.x))), height = float(std::log2(double(screen.y / design.y)));
-  return std::pow(2.0f, Lerp(width, height, match));
+  return std::pow(2.0f, Lerp(float(std::log2(double(ratio.x))), float(std::log2(double(ratio.y))), _matchWidthOrHeight));
 }
 
 RT_CLASS(CanvasScaler, RT_BASES(Component), RT_AUTHORED(scaleMode, ScaleMode), RT_STORED(scaleFactor),

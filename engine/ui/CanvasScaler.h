@@ -29,8 +29,8 @@ class CanvasScaler : public Component {
   float GetReferencePixelsPerUnit() const { return _referencePixelsPerUnit; }
   void SetReferencePixelsPerUnit(float pixels) { Change(_referencePixelsPerUnit, pixels); }
 
-  // Returns the scale at which the design fits a screen: by its width (0), its height (1) or something between.
-  static float CalculateMatch(Vector2 screen, Vector2 design, float match);
+  // Returns the pixels to a unit that it gives on a screen of that size.
+  float CalculateScale(Vector2 screen) const;
 
   static void ApplyAll();
 
@@ -45,7 +45,6 @@ class CanvasScaler : public Component {
     Apply();
   }
   void Apply();
-  float CalculateScale(Vector2 screen) const;
 
   ScaleMode _scaleMode = ScaleMode::ConstantPixelSize;
   float _scaleFactor = 1;

@@ -10,6 +10,8 @@
 namespace rt {
 
 static constexpr size_t blockSize = 81920;
+// What a game needs never packs that small: an archive that does is to fill the disk.
+static constexpr int64_t mostGrowth = 100, harmlessSize = 10'000'000;
 
 ArchiveUnpacker::ArchiveUnpacker(Ref<Archive> archive, const std::string& folder, const Placement& place)
     : _archive(std::move(archive)), _folder(folder) {
@@ -24,11 +26,16 @@ ArchiveUnpacker::ArchiveUnpacker(Ref<Archive> archive, const std::string& folder
     paths[i] = Path::CombineInside(folder, name);
     last[Path::GetFullPath(paths[i])] = i;
   }
+  int64_t size = 0, packedSize = 0;
   for (size_t i = 0; i < entries.size(); ++i) {
     if (paths[i].empty() || last[Path::GetFullPath(paths[i])] != i) continue;
     _files.push_back({std::move(paths[i])});
     _entries.push_back(i);
+    size += entries[i].size;
+    packedSize += entries[i].packedSize;
   }
+  if (size > harmlessSize && size / mostGrowth > packedSize)
+    throw IOException(_archive->GetPath() + " would unpack to " + std::to_string(size) + " bytes");
 }
 
 Task<> ArchiveUnpacker::Run(CancelToken token, int threadCount) {

@@ -23,7 +23,8 @@ class ArchiveUnpacker : public Object {
   // Gives the path below the folder for the name of an entry, or an empty one to leave the entry out.
   using Placement = std::function<std::string(const std::string& name)>;
 
-  // An IOException for an archive with an entry that would lie outside the folder: nothing of it is written.
+  // An IOException for an archive with an entry that would lie outside the folder, or with little that unpacks to very
+  // much: nothing of it is written.
   ArchiveUnpacker(Ref<Archive> archive, const std::string& folder, const Placement& place = nullptr);
 
   // When it ends, in whatever way, no file is being written any more; when it ends well, all are safe from a power cut.

@@ -7,14 +7,20 @@
 
 namespace Hotfix_stars {
 
-void Draggable::OnFrame() { GetTransform()->Rotate({0, 0, turnSpeed * rt::Time::GetDeltaTime()}); }
+void Draggable::OnFrame() {
+  GetTransform()->Rotate({0, 0, turnSpeed * rt::Time::GetDeltaTime()});
+  // The screen may have been turned, or be another one than yesterday.
+  MoveTo(rt::Camera::GetMain()->WorldToScreenPoint(GetTransform()->GetPosition()).XY());
+}
 
-void Draggable::OnDrag(const rt::Ref<rt::PointerEventData>& finger) {
+void Draggable::OnDrag(const rt::Ref<rt::PointerEventData>& finger) { MoveTo(finger->position); }
+
+// The finger may leave the window; the object must not get lost there, nor below the button that leads home.
+void Draggable::MoveTo(rt::Vector2 place) {
   auto camera = rt::Camera::GetMain();
   const float distance = camera->WorldToScreenPoint(GetTransform()->GetPosition()).z;
-  // The finger may leave the window; the object must not get lost there, nor below the button that leads home.
-  const float x = std::clamp(finger->position.x, 0.0f, float(camera->GetPixelWidth()));
-  const float y = std::clamp(finger->position.y, 0.0f, 0.8f * float(camera->GetPixelHeight()));
+  const float x = std::clamp(place.x, 0.0f, float(camera->GetPixelWidth()));
+  const float y = std::clamp(place.y, 0.0f, 0.8f * float(camera->GetPixelHeight()));
   GetTransform()->SetPosition(camera->ScreenToWorldPoint({x, y, distance}));
 }
 

@@ -16,6 +16,9 @@ class Draggable : public rt::Behaviour, public rt::IDragHandler, public rt::IEnd
 
  protected:
   void OnFrame() override;
+
+ private:
+  void MoveTo(rt::Vector2 place);  // on the screen
 };
 
 }  // namespace Hotfix_stars

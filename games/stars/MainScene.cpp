@@ -4,6 +4,7 @@
 #include "engine/core/Describe.h"
 #include "engine/ui/Button.h"
 #include "engine/ui/Text.h"
+#include "games/toybox/Sounds.h"
 #include "scene-tools/back-key/EscapeHandler.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 
@@ -17,6 +18,7 @@ void MainScene::OnAwake() {
   if (AppCore::GetDataSave()->Has("place"))
     _star->GetTransform()->SetPosition(AppCore::GetDataSave()->GetValue<rt::Vector3>("place"));
   ShowCount();
+  Toybox::PlayMusic("sounds/night.wav", GetToken());
 
   App::Main::EscapeHandler::RegisterHandler(&MainScene::GoHome, GetToken());
   rt::SceneObject::Find("/Screen/Home")->GetComponent<rt::Button>()->onClick->AddListener([] { GoHome(); });
@@ -28,10 +30,14 @@ void MainScene::OnDropped() {
   save->SetValue("drags", save->GetValue<int>("drags") + 1);
   save->SetValue("place", _star->GetTransform()->GetPosition());
   ShowCount();
+  Toybox::PlaySound("sounds/shine.wav");
 }
 
 void MainScene::ShowCount() {
   const int drags = AppCore::GetDataSave()->GetValue<int>("drags");
+  const auto bear = rt::SceneObject::Find("/Bear")->GetTransform();
+  const int stars = bear->GetChildCount();
+  for (int i = 0; i < stars; ++i) bear->GetChild(i)->GetSceneObject()->SetActive(i < drags % (stars + 1));
   // The texts 2 to 5 of _table/localization.csv, one after the other.
   const std::string praise = AppCore::GetText(std::to_string(2 + drags % 4));
   rt::SceneObject::Find("/Screen/Count")->GetComponent<rt::Text>()->SetText(std::to_string(drags) + " ★ " + praise);

@@ -17,6 +17,7 @@ class MainScene : public Hotfix::Core::HotfixScene {
 
  private:
   void OnDropped();
+  // Each drag lights one more star of the bear in the sky, and when all are lit it begins anew.
   void ShowCount();
   static bool GoHome();
 

@@ -1,7 +1,9 @@
 #include "app-3d/hotfix-core/HotfixAssemblyBehaviour.h"
 #include "engine/core/Describe.h"
 #include "games/storybook/StoryScene.h"
+#include "games/toybox/HomeWindow.h"
 #include "play/story/StoryModel.h"
+#include "scene-tools/back-key/EscapeHandler.h"
 #include "sub-apps/sub-app-system/launching/SubAppSystem.h"
 
 namespace Hotfix_story {
@@ -18,6 +20,7 @@ class MainScene : public Storybook::StoryScene {
     player->InteractiveParameters = {
         {.IsIdle = false}, {.IsIdle = false}, {.LittleInteractive = star}, {.IsIdle = false}};
     player->GetSceneObject()->SetActive(true);
+    App::Main::EscapeHandler::RegisterHandler(&Toybox::GoHome, GetToken());
     Kestrum::Nimbo::Story::StoryEvent::CustomExitEvent = [] {
       // The back key may have begun the way there just before the last film's end.
       if (!ZQV::Scene::IsSwitching()) Kestrum::Nimbo::SubAppSys::SubAppSystem::Launch("hall");

@@ -35,9 +35,19 @@ class FirstFinger {
 };
 
 // A sheet on which the colours appear where the finger goes.
-class Colouring : public rt::Behaviour, public rt::IDragHandler, public rt::IEndDragHandler {
+class Colouring : public rt::Behaviour,
+                  public rt::IPointerDownHandler,
+                  public rt::IDragHandler,
+                  public rt::IEndDragHandler {
   RT_OBJECT(Colouring)
   rt::Ref<rt::Texture> brush, coloured, plain;
+
+  // A dot for a finger that only taps.
+  void OnPointerDown(const Finger& finger) override {
+    if (_finger.IsThere()) return;
+    _painter->EndPaint();
+    _painter->Painting(finger->position, true, true);
+  }
 
   // The painter knows one stroke.
   void OnDrag(const Finger& finger) override {
@@ -67,7 +77,7 @@ class Colouring : public rt::Behaviour, public rt::IDragHandler, public rt::IEnd
   FirstFinger _finger;
   rt::Ref<Kestrum::Nimbo::Paint::NoAlphaCoverPaintManager> _painter;
 };
-RT_CLASS(Colouring, RT_BASES(rt::Behaviour, rt::IDragHandler, rt::IEndDragHandler), RT_FIELD(brush), RT_FIELD(coloured),
+RT_CLASS(Colouring, RT_BASES(rt::Behaviour, rt::IPointerDownHandler, rt::IDragHandler, rt::IEndDragHandler), RT_FIELD(brush), RT_FIELD(coloured),
          RT_FIELD(plain));
 
 // A figure that puts on its next hat when it is touched, and at last none.

@@ -117,6 +117,8 @@ constexpr KnownLine kLines[] = {
     {"无法将开启了数据保存的Entity", "a toy that is saved cannot lie in one that is not"},
     {"dataBagId为空", "the dataBagId is missing"},
 
+    {"非谷歌渠道", "adverts in scenes are shown only by the app of one store"},
+
     {"找不到名为", "there is nothing of this name"},
 };
 

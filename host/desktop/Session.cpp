@@ -14,6 +14,7 @@
 #include "engine/files/File.h"
 #include "engine/files/FileHandle.h"
 #include "engine/graphics/GraphicsDevice.h"
+#include "engine/scene/SceneManager.h"
 #include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Threads.h"
 #include "engine/tasks/Time.h"
@@ -158,7 +159,8 @@ void Session::PlayInWindow(Window& window, const std::filesystem::path& pictures
     rt::MainLoop::RunFrame();
     WatchScene();
     if (!_toast.empty()) window.ShowToast(std::exchange(_toast, {}));
-    window.Show();
+    // A phone's app covers the way between two games. Here the last picture stays.
+    if (rt::SceneManager::GetActiveScene()->GetName() != "__Empty__") window.Show();
   }
   Leave();
 }

@@ -19,10 +19,8 @@
 #include "engine/files/Path.h"
 #include "engine/render/RenderPipeline.h"
 #include "engine/scene/SceneManager.h"
-#include "engine/tasks/Delay.h"
 #include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Threads.h"
-#include "engine/tasks/Time.h"
 #include "engine/text/Json.h"
 #include "foundation/union/DizerUzevudu.h"
 #include "foundation/union/WorldGameData.h"
@@ -219,7 +217,6 @@ void Stage::LoadGame(const std::string& id) {
   _running = id;
   _next.clear();
   _isMainWorldSound = id != GetMainWorld();
-  _lastLoad = rt::Time::GetRealTime();
   rt::ScriptedHost::SendAction("LoadGame", WriteLoadMessage(id));
 }
 void Stage::ExitGame() {
@@ -249,13 +246,6 @@ void Stage::SwitchTo(const std::string& id) {
   _next = id;
   rt::ScriptedHost::SendAction("ExitGame");
 }
-void Stage::LoadNext() {
-  // Two loads in one second are taken for one tap too many.
-  const double wait = std::max(0.0, _lastLoad + 1.1 - rt::Time::GetRealTime());
-  After(rt::Delay(wait, rt::Clock::Real, _end->GetToken()), [this] {
-    if (!_next.empty()) LoadGame(std::string(_next));
-  });
-}
 
 void Stage::OnProgress(const std::string& text) {
   if (onProgress) onProgress(text);
@@ -273,9 +263,7 @@ void Stage::OnProgress(const std::string& text) {
   // A main world that has not even begun is not tried again and again.
   if ((is(GameStatus::Error) || is(GameStatus::PackError)) && _isMainWorldSound.exchange(false))
     Post([this] {
-      if (_isLeaving) return;
-      _next = GetMainWorld();
-      LoadNext();
+      if (!_isLeaving) LoadGame(GetMainWorld());
     });
 }
 
@@ -290,7 +278,7 @@ void Stage::OnExited() {
   if (_next.empty())
     _hasExited = true;
   else
-    LoadNext();
+    LoadGame(std::string(_next));
 }
 
 }  // namespace host

@@ -69,7 +69,6 @@ class Stage {
   void OpenGame(const std::string& id);
   // Ends the game that runs, and loads another.
   void SwitchTo(const std::string& id);
-  void LoadNext();
   void OnProgress(const std::string& text);
   void OnGameOver();
   void OnExited();
@@ -83,7 +82,6 @@ class Stage {
   bool _playsHostApp = false;   // else a test does
   std::string _running, _next;  // the game that was loaded last, and the one to load when it has ended
   bool _isLeaving = false;      // the child leaves the app, whatever a game wishes
-  double _lastLoad = 0;
   std::atomic<bool> _isMainWorldSound = true, _hasExited = false;
   const rt::Ref<rt::CancelSource> _end = rt::New<rt::CancelSource>();
 };

@@ -4,7 +4,10 @@
 #include <unistd.h>
 
 #include <csignal>
+#include <filesystem>
+#include <set>
 
+#include "engine/files/AppFolders.h"
 #include "tests/long-day/Disk.h"
 #include "tests/long-day/Monkey.h"
 #include "tests/support/TempFolder.h"
@@ -24,6 +27,16 @@ int WaitForEnd(pid_t process, const Ledger& ledger) {
     if (still > kPatience * 100) kill(process, SIGABRT);
   }
   return status;
+}
+
+// What the app keeps in its persistent data is closed to 2D games by rt::AppFolders::kOwn, unless it is theirs.
+void ExpectNamed(const std::string& data) {
+  const std::set<std::string> of2DGames = {"E2dApp", "SaveData", "qzv"};
+  for (const auto& entry : std::filesystem::directory_iterator(data)) {
+    const std::string name = entry.path().filename();
+    const bool isChild = std::filesystem::exists(entry.path() / rt::AppFolders::kSaves);
+    EXPECT_TRUE(isChild || std::ranges::count(rt::AppFolders::kOwn, name) > 0 || of2DGames.contains(name)) << name;
+  }
 }
 
 // KESTRUM_LAUNCHES is for how many games it plays, and KESTRUM_SEED what it does. With KESTRUM_DRAWN=30 each 30th frame
@@ -57,6 +70,7 @@ TEST(LongDayTest, AMonkeyLosesNothingAndLeavesNothing) {
         << ", and ended with status " << status;
   }
   munmap(&ledger, sizeof(Ledger));
+  ExpectNamed(phone / "files");
 }
 
 }  // namespace

@@ -18,6 +18,7 @@
 #include "games-2d/network/HostData.h"
 #include "games-2d/screens/Interstitial.h"
 #include "games-2d/sub-app-layer/download/SubAppDownloadManager.h"
+#include "rendering/performance-control/PerformanceController.h"
 #include "scene-tools/simple-animation/SimpleAnimationDatabase.h"
 #include "scripting/quilox/lib/motions/Easing.h"
 #include "services-2d/app-data/Info.h"
@@ -39,6 +40,7 @@ namespace {
 using Animations = Kestrum::Nimbo::SimpleAnim::SimpleAnimationDatabase;
 using Kestrum::Nimbo::SubAppSys::SuperDownload::ISubAppSuperDownloadProvider;
 using Kestrum::Nimbo::SubAppSys::SuperDownload::SubAppSuperDownloadMan;
+using Performance = Kestrum::Nimbo::PerformanceControl::PerformanceController;
 using IAudioChannel = ZQV::Aud::IAudioChannel;
 using IRegionProvider = ZQV::Save::IRegionProvider;
 
@@ -161,6 +163,13 @@ const std::vector<Setting> kServiceSettings = {
         &ZQV::Aud::SetBgmVolume, 0),
     MEMBER(IRegionProvider, SavingPolicy, ZQV::Save::SavingPolicy::Manual),
     PROPERTY(ZQV::Save, EncryptionProvider, nullptr),
+    Make(
+        "the frames of a hot device",
+        [] {
+          Performance::GetInstance()->ConfigureStatus(Kestrum::Nimbo::PerformanceControl::ThrottlingStatusType::Throttling);
+          return rt::Time::GetTargetFrameRate();
+        },
+        [](int fps) { Performance::GetInstance()->SetupFps(fps, fps, 60, 3); }, 15),
     MEMBER(ISubAppSuperDownloadProvider, ConcurrentDownloadNumber, 7),
     MEMBER(ISubAppSuperDownloadProvider, PriorityTag, "mine"),
     Make(

@@ -3,6 +3,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
 #include "engine/ui/RectTransform.h"
+#include "services/zqv/aud/Aud.h"
 #include "tests/platform/RunningApp.h"
 
 namespace test {
@@ -52,6 +53,13 @@ TEST_F(SamplesTest, WhatTheFrogSaysCanBeReadOnEveryLeaf) {
     EXPECT_LE(See(bubble.TransformPoint({bubble.GetRect().Max().x, 0, 0})).x, 1280);
     loop.Pass(3);
   }
+}
+
+TEST_F(SamplesTest, AWordIsSpokenInAGameWithoutATableOfWords) {
+  log.Clear();
+  const auto clip = rt::New<rt::AudioClip>(rt::Sound{1, 8000, std::vector<float>(8000)});
+  ZQV::Aud::GetChannel("hall.voice")->Play("$voice/hello.ogg", clip);
+  for (auto type : {rt::LogType::Error, rt::LogType::Exception}) EXPECT_EQ(log.Lines(type), Lines());
 }
 
 }  // namespace

@@ -1,7 +1,9 @@
 // What must hold for every component that a scene can name, whoever wrote it: with nothing but what its author must
 // say, it works on a visible thing, can be hidden, shown and copied, and leaves the thing to be seen.
+#include "foundation/union/DidavUrezi.h"
 #include "services/zqv/ModuleSteps.h"
 #include "tests/support/AuthoredScene.h"
+#include "tests/support/Games.h"
 #include "tests/support/TempAppFolders.h"
 
 namespace {
@@ -69,7 +71,10 @@ const std::map<std::string_view, std::vector<std::string_view>> kOthers{
 
 class EveryComponentTest : public test::AuthoredScene {
  protected:
-  EveryComponentTest() : AuthoredScene(96, 72) { ZQV::Impl::ModuleSteps::AddStarts(); }
+  EveryComponentTest() : AuthoredScene(96, 72) {
+    Kestrum::Zaziv::DidavUrezi::SetAppConfig(rt::New<Kestrum::Zaziv::AppConfig>());
+    ZQV::Impl::ModuleSteps::AddStarts();
+  }
 
   static bool IsPlain(const rt::Type& type) {
     for (const auto& [reason, names] : kOthers)
@@ -131,6 +136,15 @@ TEST_F(EveryComponentTest, WorksOnAVisibleThingWithNothingSaid) {
       Clear();
     }
   }
+}
+
+// The packer takes unknown classes without a namespace for misspelt ones of the engine.
+TEST_F(EveryComponentTest, IsKnownToThePacker) {
+  std::string scene = "object Toy\n";
+  for (const rt::Type* type : rt::Type::FindSubclasses(rt::Component::StaticType()))
+    if (type->GetFullName().find('.') == std::string_view::npos) scene += fmt::format("  {}\n", type->GetFullName());
+  folders.Write("content/Toy.scene", scene);
+  EXPECT_TRUE(PackModule("toys", folders / "content", folders / "packed"));
 }
 
 }  // namespace

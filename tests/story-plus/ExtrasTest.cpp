@@ -119,6 +119,17 @@ TEST_F(ExtrasTest, OverlaysFollowByTimeOrByCompletionUntilTheMusicIsInterrupted)
   EXPECT_EQ(listen(3), "");
 }
 
+TEST_F(ExtrasTest, MusicThatHasFadedInStaysLoudWhenTheNextFilmBegins) {
+  Keep({0, 4});
+  const auto music = The<Plus::MaskStoryBgmManager>();
+  music->BgmOptions[0].Appear = true;
+  music->BgmOptions[0].AppearDuration = 0.3f;
+  Begin();
+  ASSERT_TRUE(Await("1"));
+  Pass(0.05);
+  EXPECT_EQ(music->NowAudioData->GetSource()->volume, 1);
+}
+
 TEST_F(ExtrasTest, BubblesFreezeAfterASecondOfRealTimeAndGoTwoSecondsAfterTheirEnd) {
   rt::Time::SetTimeScale(0);
   rt::Ref<Plus::MaskQipaoTrans> copy;

@@ -28,6 +28,7 @@ TEST_F(FlowTest, AllKindsOfSegmentsRunThroughWithTheirMusicAndAreRecorded) {
   EXPECT_FALSE(Find("Ear")->GetActiveSelf());
   EXPECT_FALSE(IsSaved(kPuddle));
   for (int twice = 0; twice < 2; ++twice) MaskStoryEvent::MaskInteractiveBack(1);
+  EXPECT_EQ(Shown(), "Back Lessons") << "a little interaction comes";
   EXPECT_GT(DrawOneFrame().pixels[100 * 320 + 60].b, 30) << "the preloaded film shows at once, still dimmed";
   Pass(0.9);
   EXPECT_TRUE(Find("Puddle") && Controls()->DisableAllButtonClick && Find("PuddleLit")->GetActiveSelf());
@@ -342,8 +343,9 @@ TEST_F(FlowTest, ALitMarkerReplaysItsInteractionWithoutItsPanelAndALockedOneDoes
   Pass(0.05);
   EXPECT_FALSE(Controls()->DisableAllButtonClick);
   Tap("PuddleMarker");
-  EXPECT_TRUE(Find("Percent")->GetActiveSelf() && Music().empty());
+  EXPECT_TRUE(Find("Percent")->GetActiveSelf());
   ASSERT_TRUE(AwaitScene());
+  EXPECT_EQ(Music(), "morning") << "as the first time";
   EXPECT_FALSE(Find("LearnPanel")->GetActiveSelf());
   Pass(0.7);
   EXPECT_TRUE(Segment(1)->IsUseLessonsJump && !Find("Percent")->GetActiveSelf());

@@ -342,7 +342,9 @@ TEST_F(StoryTest, AnIdleFilmLoopsUntilItsInteractionIsDone) {
   EXPECT_GT(getSize(), 1.19f);
   rt::InputFeed::TouchUp(0);
   Pass(0.4);
-  Swipe(start, placeOf("Basket"));
+  camera->SetIsOrthographic(true);  // It sees the basket below the prop, however far behind that is.
+  carry->GetTransform()->Find("Basket")->Translate({0, 0, 5});
+  Swipe(placeOf("Prop"), placeOf("Basket"));
   EXPECT_TRUE(!carry && Await("film2 completed"));
 
   // A prop that outlasts its interaction no longer calls it.

@@ -7,6 +7,7 @@
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
+#include "engine/files/ScriptFiles.h"
 
 namespace test {
 namespace {
@@ -28,6 +29,7 @@ TempFolder::TempFolder() {
 }
 
 TempFolder::~TempFolder() {
+  const rt::ScriptFiles::OwnWork work;
   try {
     rt::Directory::Delete(_path);
   } catch (const std::exception& error) {

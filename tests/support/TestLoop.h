@@ -1,6 +1,7 @@
 #pragma once
 #include <gtest/gtest.h>
 
+#include "engine/files/ScriptFiles.h"
 #include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Task.h"
 #include "engine/tasks/Threads.h"
@@ -32,6 +33,7 @@ class TestLoop {
 
   void Step(double seconds = kFrame) {
     Time::MoveManualClock(seconds);
+    const ScriptFiles::OwnWork noOwnWork(false);
     MainLoop::RunFrame();
   }
   void Pass(double seconds) {
@@ -66,6 +68,8 @@ class TestLoop {
 
  private:
   static constexpr double kFrame = 1.0 / 60;
+  // Between frames a test is the host app, which has files of its own.
+  const ScriptFiles::OwnWork _hostsWork;
 };
 
 }  // namespace rt

@@ -159,14 +159,16 @@ void Script::PaintShape(rt::Image& image, const Shape& shape, float progress) {
   for (int y = std::max(int(corner.y), 0); y < image.height && float(y) < end.y; ++y) {
     for (int x = std::max(int(corner.x), 0); x < image.width && float(x) < end.x; ++x) {
       Color32& pixel = image.pixels[size_t(y) * image.width + x];
-      int sum[4] = {2, 2, 2, 2};  // rounds
+      // A colour counts by its alpha, or clear ground would darken the edges.
+      int sum[3] = {}, alpha = 0;
       for (const Vector2 point : kPoints) {
         const Vector2 at{(float(x) + point.x - corner.x) / shape.size.x, (float(y) + point.y - corner.y) / shape.size.y};
         const bool isInside = at.x >= 0 && at.x < 1 && at.y >= 0 && at.y < 1;
         const Color32 color = isInside ? Over(shape.colorAt(at), pixel) : pixel;
-        sum[0] += color.r, sum[1] += color.g, sum[2] += color.b, sum[3] += color.a;
+        sum[0] += color.r * color.a, sum[1] += color.g * color.a, sum[2] += color.b * color.a, alpha += color.a;
       }
-      pixel = {uint8_t(sum[0] / 4), uint8_t(sum[1] / 4), uint8_t(sum[2] / 4), uint8_t(sum[3] / 4)};
+      const auto mix = [&](int channel) { return uint8_t((sum[channel] + alpha / 2) / alpha); };
+      if (alpha > 0) pixel = {mix(0), mix(1), mix(2), uint8_t((alpha + 2) / 4)};
     }
   }
 }

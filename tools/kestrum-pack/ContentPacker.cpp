@@ -16,6 +16,7 @@
 #include "engine/scene/content/SceneReader.h"
 #include "engine/scene/content/SceneWriter.h"
 #include "engine/text/Json.h"
+#include "tools/kestrum-pack/PlainClasses.h"
 #include "tools/kestrum-pack/TableSheet.h"
 
 using namespace rt;
@@ -132,7 +133,7 @@ void ContentPacker::Connect(size_t bundle, const AssetToPack& asset) {
   if (!IsText(asset.name)) return;
   ContentText text(DecodeText(asset.bytes), GetPath(_bundles[bundle].part, asset.name));
   auto at = [&](uint32_t line) { return text.GetFile() + ":" + std::to_string(line) + ": "; };
-  for (const ContentText::Problem& problem : SceneReader::Check(text))
+  for (const ContentText::Problem& problem : SceneReader::Check(text, kPlainClasses))
     _problems.push_back(at(problem.line) + problem.text);
   for (const ContentNode& node : text.GetNodes()) {
     if (node.kind == ContentNode::Kind::Address) {

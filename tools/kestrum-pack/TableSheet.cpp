@@ -74,8 +74,11 @@ std::string TableSheet::GetPackedName(std::string_view name) {
 }
 
 std::string_view TableSheet::GetRequiredColumns(std::string_view name) {
-  if (GetPackedName(name) != "_table/localization.bytes") return {};
-  return "KEY,ZH,ZHT,EN,JA,FR,RU,KO,AR,PT,ES,VI,ID,TH,DE,HI,IT,MS,PL,TR";
+  const std::string packedName = GetPackedName(name);
+  if (packedName == "_table/localization.bytes")
+    return "KEY,ZH,ZHT,EN,JA,FR,RU,KO,AR,PT,ES,VI,ID,TH,DE,HI,IT,MS,PL,TR";
+  if (packedName == "_table/voice.bytes") return "KEY,ZH,EN,ZHT,JA,FR,RU,KO,AR,PT,ES,VI,ID,TH,DE,HI,IT,MS,PL,TR";
+  return {};
 }
 
 rt::Bytes TableSheet::Pack(std::string_view text, std::string_view requiredColumns) {

@@ -28,7 +28,7 @@ std::vector<uint8_t> Encode(const Sound& sound, int format, int bitRate = SF_BIT
 TEST(AudioClip, IsDecodedWhole) {
   std::string wav = test::WavBytes(12000);
   auto bytes = std::span(reinterpret_cast<const uint8_t*>(wav.data()), wav.size());
-  const Sound sound = DecodeSound(bytes, "a.wav");
+  const PackedSound sound = DecodeSound(bytes, "a.wav");
   EXPECT_EQ(New<AudioClip>(sound)->GetLength(), 1.5f);
   EXPECT_EQ(sound.channels, 2);
   for (size_t size = 0; size < 200; ++size)
@@ -43,9 +43,9 @@ TEST(AudioClip, CompressedFilesKeepTheirToneAndAreRefusedWhenCut) {
   const Sound tone = test::Tone(500, 0.5);
   for (int format : {SF_FORMAT_OGG | SF_FORMAT_VORBIS, kMp3}) {
     const std::vector<uint8_t> bytes = Encode(tone, format);
-    const Sound sound = DecodeSound(bytes, "tone");
+    const PackedSound sound = DecodeSound(bytes, "tone");
     EXPECT_EQ(sound.samples.size(), tone.samples.size());
-    EXPECT_NEAR(test::Heard{sound.samples}.At(500), 1, 0.06);
+    EXPECT_NEAR((test::Heard{{sound.samples.begin(), sound.samples.end()}}.At(500)) / 32767, 1, 0.06);
     for (size_t size = 0; size < bytes.size() * 0.8; size += bytes.size() / 12)
       EXPECT_THROW(DecodeSound(std::span(bytes).first(size), "tone"), InvalidDataException) << format << ": " << size;
     std::vector<uint8_t> tagged = bytes;

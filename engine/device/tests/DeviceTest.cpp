@@ -9,6 +9,7 @@
 #include "engine/device/Screen.h"
 #include "engine/files/FileStream.h"
 #include "tests/support/LogCapture.h"
+#include "tests/support/TestLoop.h"
 
 namespace rt {
 namespace {
@@ -129,6 +130,16 @@ TEST(Application, PauseAndFocusAreToldOnChange) {
   Application::onPause.Remove(pause);
   Application::onFocus.Remove(focus);
   EXPECT_EQ(events, (std::vector<std::string>{"blur", "pause", "resume", "focus"}));
+}
+
+TEST(Application, TimeInTheBackgroundIsForgottenWithTheClocks) {
+  for (const bool isPaused : {true, false}) {
+    TestLoop loop;
+    EXPECT_EQ(Time::GetAwakeTime(), Time::GetRealTime());
+    Application::SetPaused(isPaused);
+    Time::MoveManualClock(30);
+    Application::SetPaused(false);
+  }
 }
 
 TEST(Device, LanguageNumbersAndMemory) {

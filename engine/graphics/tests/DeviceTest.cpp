@@ -178,6 +178,13 @@ TEST_F(Picture, ACopyOfASmallTextureKeepsItsSidesApart) {
   ExpectNear(PixelOf(image, 255, 0), {0, 0, 255, 255});
 }
 
+TEST_F(Picture, ACopyThroughAnOrdinaryMaterialFillsItsTargetWhateverTheCameraSees) {
+  LookFrom({0, 0, -50}, Quaternion::Identity());
+  commands->Blit(Texture2D::White(), target, MakeMaterial("Unlit/Texture", {1, 0, 0, 1}));
+  const Image image = Draw();
+  for (int corner : {0, 255}) ExpectNear(PixelOf(image, corner, corner), {255, 0, 0, 255});
+}
+
 TEST_F(Picture, DrawsIntoPartsOfTargets) {
   auto red = MakeMaterial("Solid/Color", {1, 0, 0, 1});
   commands->SetViewProjection(Matrix4x4::Identity(), Matrix4x4::Identity());

@@ -70,6 +70,23 @@ TEST(Image, InterlacingChangesNoPixel) {
   }
 }
 
+// A JPEG of one grey block that comes in so many steps. Each takes a walk over the whole picture.
+static std::vector<uint8_t> JpgInSteps(int count) {
+  std::vector<uint8_t> jpg{0xFF, 0xD8, 0xFF, 0xDB, 0, 67, 0};
+  jpg.insert(jpg.end(), 64, 1);
+  auto put = [&](std::initializer_list<uint8_t> bytes) { jpg.insert(jpg.end(), bytes); };
+  put({0xFF, 0xC2, 0, 11, 8, 0, 8, 0, 8, 1, 1, 0x11, 0});
+  for (uint8_t table : {0x00, 0x10}) {  // each with one code, of one bit
+    put({0xFF, 0xC4, 0, 20, table, 1});
+    jpg.insert(jpg.end(), 15, 0);
+    put({0});
+  }
+  put({0xFF, 0xDA, 0, 8, 1, 1, 0, 0, 0, 0, 0x7F});
+  while (--count > 0) put({0xFF, 0xDA, 0, 8, 1, 1, 0, 1, 63, 0, 0x7F});
+  put({0xFF, 0xD9});
+  return jpg;
+}
+
 TEST(Image, SaysWhichPictureIsBadAndWhy) {
   std::vector<uint8_t> png = EncodePng(MakeImage()), jpg = EncodeJpg(MakeImage()), huge = png;
   huge[16] = 0x7f;  // the width's highest byte
@@ -83,7 +100,9 @@ TEST(Image, SaysWhichPictureIsBadAndWhy) {
       {{jpg.begin(), jpg.begin() + 30}, ""},
       {{jpg.begin(), jpg.end() - 10}, "it is cut off"},
       {huge, ""},
+      {JpgInSteps(600), "scans"},
   };
+  EXPECT_EQ(DecodeImage(JpgInSteps(60), "leaf.jpg").width, 8);
   for (auto& one : cases) {
     try {
       DecodeImage(one.bytes, "leaf.png");

@@ -5,6 +5,7 @@
 #include <mutex>
 #include <unordered_map>
 
+#include "engine/files/ScriptFiles.h"
 #include "engine/lua/LuaEnvironment.h"
 #include "engine/lua/LuaExport.h"
 
@@ -209,6 +210,7 @@ class LuaEntry {
   LuaState& _state;
   const bool _isOutermost;
   const int _top;
+  const ScriptFiles::OwnWork _noOwnWork{false};
 };
 
 // Raises a Lua error that begins with the script and line which made the call.

@@ -53,9 +53,9 @@ SceneReader::SceneReader(const ContentText& content, const Ref<AssetResolver>& a
   }
 }
 
-std::vector<ContentText::Problem> SceneReader::Check(const ContentText& content) {
+std::vector<ContentText::Problem> SceneReader::Check(const ContentText& content, Names others) {
   std::vector<ContentText::Problem> problems = content.GetProblems();
-  SceneReader reader(content, problems);
+  SceneReader reader(content, problems, others);
   if (content.GetFile().ends_with(".asset")) reader.ReadAsset();
   else std::ranges::for_each(reader.ReadObjects(), &SceneObject::DestroyImmediate);
   std::unordered_set<std::string_view> labels;
@@ -104,7 +104,9 @@ const Type* SceneReader::FindClass(std::string_view name) {
 
 const Type* SceneReader::FindClass(std::string_view name, const Type& base, const Node& node) {
   const Type* type = FindClass(name);
-  if (!type && _problems && name.find('.') != name.npos && !name.starts_with("rt.")) return nullptr;
+  const bool isOther =
+      (name.find('.') != name.npos && !name.starts_with("rt.")) || std::ranges::count(_others, name) > 0;
+  if (!type && _problems && isOther) return nullptr;
   if (!type) Complain(node, "there is no class " + std::string(name));
   else if (!type->IsSubclassOf(base)) Complain(node, std::string(name) + " is no " + std::string(base.GetName()));
   else return type;
@@ -229,6 +231,8 @@ void SceneReader::ReadField(const Type& type, void* self, const Node& node, std:
     const char* fault = type.FindField(node.key) ? " lets no content set " : " has no ";  // Authored.h says what it can
     const std::string text = std::string(type.GetFullName()) + fault + Quoted(node.key);
     if (_problems) return (void)Complain(node, text);
+    // An older packer has written out all fields, and this one is gone.
+    if (IsWord(node, "none")) return;
     return LogWarning(_content.GetFile() + ":" + std::to_string(node.line) + ": " + text);
   }
   Box value = Box::Of(property->GetType());

@@ -1,4 +1,5 @@
 #pragma once
+#include <span>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -20,9 +21,10 @@ class SceneReader {
   // The data asset that the text holds, none when it holds none.
   Ref<EngineObject> ReadAsset();
 
+  using Names = std::span<const std::string_view>;
   // Finds what is wrong with a text without its assets and its game, in the order of the lines. An unknown class with a
-  // namespace may be the game's: it is passed over with its fields.
-  static std::vector<ContentText::Problem> Check(const ContentText& content);
+  // namespace may be the game's: it is passed over with its fields, and so are those that the caller names.
+  static std::vector<ContentText::Problem> Check(const ContentText& content, Names others = {});
 
   // Returns the class that content names so, or null. The engine's own also go without their "rt.".
   static const Type* LookUpClass(std::string_view name);
@@ -31,8 +33,8 @@ class SceneReader {
 
  private:
   using Node = ContentNode;
-  SceneReader(const ContentText& content, std::vector<ContentText::Problem>& problems)
-      : _content(content), _problems(&problems) {}
+  SceneReader(const ContentText& content, std::vector<ContentText::Problem>& problems, Names others = {})
+      : _content(content), _problems(&problems), _others(others) {}
 
   // A reference that is filled in once everything exists.
   struct Open {
@@ -67,6 +69,7 @@ class SceneReader {
   const ContentText& _content;
   Ref<AssetResolver> _assets;
   std::vector<ContentText::Problem>* _problems = nullptr;  // while checking, in place of the log
+  Names _others;
   std::unordered_map<std::string_view, Ref<Object>> _labels;
   std::vector<Open> _open;
   std::unordered_set<const Object*> _filled;  // of what the constructors had made

@@ -25,7 +25,7 @@ Box Convert(const Box& value, const Type& wanted) {
     default: {
       if (!wanted.IsNumber()) return value;
       alignas(8) std::byte number[8];
-      ParseResult result = ParseNumber(text, kReal, wanted, number);
+      ParseResult result = ParseNumber(text.empty() ? "0" : text, kReal, wanted, number);
       if (result != ParseResult::Good) ThrowParseError(result, text, wanted);
       return Box(wanted, number);
     }

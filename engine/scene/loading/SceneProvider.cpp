@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/files/File.h"
+#include "engine/files/ScriptFiles.h"
 
 namespace rt {
 
@@ -17,7 +18,11 @@ std::optional<SceneSource> FolderScenes::Find(std::string_view nameOrPath) {
   if (!File::Exists(file)) return std::nullopt;
   size_t start = path.rfind('/') + 1;
   return SceneSource{path.substr(start, path.size() - start - kExtension.size()), path,
-                     [file] { return File::ReadAllText(file); }, _assets};
+                     [file] {
+                       const ScriptFiles::OwnWork work;
+                       return File::ReadAllText(file);
+                     },
+                     _assets};
 }
 
 }  // namespace rt

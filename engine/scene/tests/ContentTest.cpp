@@ -279,6 +279,7 @@ object bell &bell
         - {target: &own method: Say argument: hello}
         - {target: &own method: Break}
         - {target: &own method: Volume argument: 7}
+        - {target: &own method: Volume}
         - {target: &own method: colour argument: "0 1 0 0.5"}
         - {target: &own method: colour argument: "no colour"}
         - {target: &own method: Show object: &bell}
@@ -293,7 +294,8 @@ object bell &bell
   bell->onRing->AddListener(listener);
   bell->onRing->Invoke();
   bell->onCount->Invoke(3);
-  EXPECT_EQ(bell->heard, (std::vector<std::string>{"hello", "volume 7", "bell", "nothing", "ring", "+3", "3"}));
+  EXPECT_EQ(bell->heard,
+            (std::vector<std::string>{"hello", "volume 7", "volume 0", "bell", "nothing", "ring", "+3", "3"}));
   EXPECT_EQ(bell->colour, (Color{0, 1, 0, 0.5f}));
   EXPECT_FALSE(bell->GetSceneObject()->GetActiveSelf());
   EXPECT_EQ(log.Lines(),
@@ -361,6 +363,10 @@ TEST_F(ContentTest, DamageIsNamedWithItsLineAndTheRestLoads) {
     for (const Ref<Step>& step : objects[0]->GetComponent<Cupboard>()->steps) EXPECT_TRUE(step) << c.line;
     EXPECT_TRUE(objects[0]->GetTransform()->Find("lamp")) << c.line;
   }
+  // A field that is gone, in content of an older packer.
+  LogCapture log;
+  Read("object room\n  scene_tests.Cupboard\n    doors: none");
+  EXPECT_EQ(log.Lines(), std::vector<std::string>());
   EXPECT_THROW(SceneReader::ReadRecord(TypeOf<Quaternion>(), "0 0 20"), FormatException) << "these are degrees";
 }
 

@@ -26,3 +26,15 @@ TEST(ArchiveUnpacker, ChangesNothingWhenItIsCancelledAlready) {
   EXPECT_EQ(rt::File::ReadAllText(folder / "out/old"), "old");
   EXPECT_FALSE(rt::Directory::Exists(folder / "out/new"));
 }
+
+TEST(ArchiveUnpacker, RefusesLittleThatUnpacksToVeryMuch) {
+  test::TempFolder folder;
+  for (int megabytes : {9, 20}) {
+    folder.Write("a.zip", test::Zip({{"film", std::string(megabytes << 20, 'x')}}));
+    auto unpack = [&] { rt::New<rt::ArchiveUnpacker>(rt::Archive::Open(folder / "a.zip"), folder / "out"); };
+    if (megabytes < 10)
+      EXPECT_NO_THROW(unpack());
+    else
+      EXPECT_THROW(unpack(), rt::IOException);
+  }
+}

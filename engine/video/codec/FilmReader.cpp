@@ -250,19 +250,26 @@ class Sounds {
   }
 
   void Read(int64_t from, int64_t to, std::vector<float>& sound) {
-    while (!_isAtEnd && (!_first || GetEnd() < to)) DecodeMore();
+    while (!_isAtEnd && (!_first || GetEnd() < to)) {
+      DecodeMore();
+      DropBefore(from);
+    }
     sound.assign(size_t(to - from) * kChannels, 0);
     if (!_first) return;
     const int64_t begin = std::max(from, *_first), end = std::min(to, GetEnd());
     if (begin < end) std::copy(At(begin), At(end), sound.begin() + (begin - from) * kChannels);
-    if (end <= *_first) return;
-    _samples.erase(_samples.begin(), At(end));
-    _first = end;
+    DropBefore(to);
   }
 
  private:
   int64_t GetEnd() const { return *_first + int64_t(_samples.size()) / kChannels; }
   std::vector<float>::iterator At(int64_t moment) { return _samples.begin() + (moment - *_first) * kChannels; }
+  void DropBefore(int64_t moment) {
+    if (!_first || moment <= *_first) return;
+    moment = std::min(moment, GetEnd());
+    _samples.erase(_samples.begin(), At(moment));
+    _first = moment;
+  }
 
   void DecodeMore() {
     _isAtEnd = !_track.Decode(*_decoded);
@@ -322,7 +329,7 @@ class Reader final : public FilmReader {
   Pictures _pictures;
   Sounds _sounds;
   FilmInfo _info;
-  int64_t _next = 0;
+  int64_t _next = -1;  // the first picture is sought as well: the sound may begin long before it
 };
 
 [[maybe_unused]] const bool isQuiet = (av_log_set_level(AV_LOG_QUIET), true);

@@ -68,6 +68,7 @@ TEST_F(HostTest, TheFirstGameDragsAndKeepsItsSavesThroughARebuild) {
     fs::copy(top + "/games/" + game + "/content", folder / "content", fs::copy_options::recursive);
   const std::string table = folder / "content/_table/localization.csv";
   rt::File::WriteAllText(table, rt::Replace(rt::File::ReadAllText(table), "Quel vol !", "Built anew"));
+  ASSERT_EQ(Run(GetBuiltProgram("kestrum-tunes") + " content content"), 0) << errors;
   ASSERT_EQ(Run(GetBuiltProgram("kestrum-pack") + " --app stars content built/stars"), 0) << errors;
   // The star is where it was left.
   ASSERT_EQ(Host(stars + "--touch 260,90,100,60 --tree --language fr"), 0) << errors;

@@ -2,6 +2,7 @@
 #include <set>
 
 #include "engine/core/Log.h"
+#include "engine/core/text/Text.h"
 #include "engine/device/Device.h"
 #include "engine/device/InputFeed.h"
 #include "engine/files/Directory.h"
@@ -212,6 +213,25 @@ TEST(DoorTest, AGameThatWasLeftOpensAgain) {
   loop.Pass(1);
   stage.ExitGame();
   EXPECT_TRUE(loop.RunUntil([&] { return stage.HasExited(); }));
+}
+
+TEST(FailureTest, AfterAGameThatCannotStartTheMainWorldLoadsAtOnce) {
+  rt::TestLoop loop;
+  rt::LogCapture log;
+  Stage stage({.games = GetBuiltGames(), .installed = {"hall", "pairs"}});
+  const auto hears = [&](const char* status) {
+    return loop.RunUntil([&] { return std::ranges::count(stage.GetHost().GetStatuses(), status) > 0; });
+  };
+  stage.Start();
+  loop.Step();
+  const std::string inFrench = rt::Replace(stage.WriteLoadMessage("pairs"), R"("language":"en")", R"("language":"fr")");
+  rt::ScriptedHost::SendAction("LoadGame", inFrench);
+  ASSERT_TRUE(hears("405")) << "it does not speak French";
+  stage.LoadGame("hall");
+  EXPECT_TRUE(hears("2"));
+  stage.ExitGame();
+  EXPECT_TRUE(loop.RunUntil([&] { return stage.HasExited(); }));
+  loop.Pass(2);
 }
 
 TEST(BackKeyTest, LeadsHomeThenClosesTheDoorsWindowThenOutOfTheApp) {

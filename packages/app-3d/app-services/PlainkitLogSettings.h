@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/files/AppFolders.h"
 #include "foundation/plainkit/LogHandler.h"
 
 namespace App::Main {
@@ -6,7 +7,7 @@ namespace App::Main {
 // Keeps the switch and the levels of the named loggers from run to run, and offers them on the debug panel.
 class PlainkitLogSettings : public rt::Object {
   RT_OBJECT(PlainkitLogSettings)
-  static constexpr const char* PLAYER_PREF_KEY = "PlainkitLogSettings";
+  static constexpr const char* PLAYER_PREF_KEY = rt::AppFolders::kLogSettings;
   // Applies what is stored, also to loggers that are made later.
   static void Initialize();
   static bool GetGlobalEnabled();

@@ -8,7 +8,7 @@ namespace App::Main {
 struct ColorItem {
   RT_RECORD(ColorItem)
   std::string key;
-  rt::Color value;
+  rt::Color value = rt::Color::Black();
 };
 struct CurveItem {
   RT_RECORD(CurveItem)

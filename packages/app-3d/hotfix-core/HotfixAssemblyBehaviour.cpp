@@ -4,6 +4,7 @@
 #include "app-3d/hotfix-core/BugFreeTracker.h"
 #include "app-3d/hotfix-core/SGlobal.h"
 #include "app-3d/hotfix-core/table/Finder.h"
+#include "engine/assets/TextAsset.h"
 #include "engine/core/Describe.h"
 #include "engine/files/Path.h"
 #include "engine/fonts/TextSettings.h"
@@ -159,6 +160,8 @@ void HotfixAssemblyBehaviour::Destory() {
 void HotfixAssemblyBehaviour::OnAudioPlays(AudioInfo info) {
   const std::string& key = info->GetKey();
   if (key.find('$') == std::string::npos) return;
+  // A game that speaks needs no table of what is said.
+  if (!AppCore::GetRes()->HasAsset<rt::TextAsset>("_table/voice.bytes")) return;
   std::string text = AppCore::GetVoiceText(rt::Path::GetFileNameWithoutExtension(key));
   if (text.empty()) return;
   ZQV::Log::PrintScreen(

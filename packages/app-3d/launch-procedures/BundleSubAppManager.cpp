@@ -3,6 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/text/Format.h"
 #include "engine/core/text/Text.h"
+#include "engine/files/AppFolders.h"
 #include "engine/files/Path.h"
 #include "engine/tasks/Delay.h"
 #include "foundation/union/DidavUrezi.h"
@@ -38,7 +39,7 @@ std::string GetSubCatalogFile(const std::string& key, bool isSegment) {
 
 BundleSubAppManager::BundleSubAppManager()
     : _isTestMode(ZQV::Sys::GetInfo()->IsDebugBuild()),
-      ResourceRoot(rt::Path::Combine(SubAppMan::GetRootDataFolder(), "subapp")),
+      ResourceRoot(rt::Path::Combine(SubAppMan::GetRootDataFolder(), rt::AppFolders::kGames3D)),
       _infoCache(rt::New<SubAppBasicInfoCache>(ZQV::Log::GetLogger("BundleSubAppManager", ZQV::LogLevel::Error))) {
   if (Kestrum::Zaziv::DidavUrezi::CheatEnabled) {
     ZQV::Cheat::GetGroup(ZQV::Cheat::GROUP_NIMBO)

@@ -47,7 +47,7 @@ void TryClearGameDataCache(const std::string& appId) {
     const std::string& child = DidavUrezi::GetBabyID();
     const std::string root =
         rt::Path::Combine(rt::AppFolders::GetPersistentData(), DidavUrezi::IsValidBabyID(child) ? child : "");
-    const std::string folder = rt::Path::Combine(root, "appdata", appId);
+    const std::string folder = rt::Path::Combine(root, rt::AppFolders::kSaves, appId);
     if (!rt::Directory::Exists(folder)) return;
     rt::Directory::Delete(folder);
     rt::Log("[LauncherEntrance] ClearGameDataCache: " + Kestrum::Zaziv::HideSecrets(folder));

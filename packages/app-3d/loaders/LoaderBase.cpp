@@ -2,6 +2,7 @@
 
 #include "engine/core/Describe.h"
 #include "engine/graphics/Sprite.h"
+#include "engine/scene/content/Authored.h"
 #include "engine/tasks/WhenAll.h"
 #include "foundation/core3d/CoreToken.h"
 #include "foundation/core3d/extensions/CancellationTokenSourceExtensions.h"
@@ -24,6 +25,7 @@ void LoaderBase::OnStarted() {
 rt::Task<> LoaderBase::LoadAsync(rt::CancelToken token) {
   if (CheckIsDone()) co_return;
   if (!_loading) {
+    RemoveContent();
     _loading = std::make_shared<Loading>(CoreToken::Create({token}));
     co_return co_await RunLoad(_loading);
   }
@@ -36,24 +38,34 @@ rt::Task<> LoaderBase::LoadAsync(rt::CancelToken token) {
 
 rt::Task<> LoaderBase::RunLoad(std::shared_ptr<Loading> loading) {
   const rt::CancelToken token = loading->source->GetToken();
+  rt::Ref<rt::SceneObject> content;
   std::exception_ptr error;
   try {
     if (const auto queue = Queue) co_await queue->EnqueueAsync(rt::Ref(this), token);
-    loading->child = co_await LoadResource(token);
+    content = co_await LoadResource(token);
     if (const auto logger = GetLogger(); logger && token.IsCancelled()) logger->Info("下载超时");
     token.ThrowIfCancelled();
   } catch (...) {
     error = std::current_exception();
   }
-  if (error) rt::Destroy(loading->child);
-  if (loading == _loading) SetIsDone(error);
+  const bool isWanted = loading == _loading;
+  if (isWanted && !error)
+    _content = content;
+  else
+    rt::Destroy(content);
+  if (isWanted) SetIsDone(error);
+}
+
+// The picture that a copy comes with lies below it. A sound does not, and stays its original's.
+void LoaderBase::RemoveContent() {
+  const auto content = std::exchange(_content, nullptr);
+  if (content && (_loading || content->GetTransform()->GetParent() == GetTransform())) rt::Destroy(content);
 }
 
 void LoaderBase::Reset() {
+  RemoveContent();
   const auto loading = std::exchange(_loading, nullptr);
-  if (!loading) return;
-  rt::Destroy(loading->child);
-  if (!loading->source) return;
+  if (!loading || !loading->source) return;
   SafeDispose(loading->source);
   loadComplete->Trigger(rt::Ref(this));
   loading->end.TrySetResult();
@@ -99,6 +111,7 @@ void LoaderBase::Rest(bool forGood) {
 
 RT_CLASS(ILoaderQueue);
 RT_CLASS(LoaderBase, RT_BASES(rt::Behaviour), RT_FIELD(loadOnStart), RT_FIELD(loadType), RT_FIELD(options),
-         RT_METHOD(IsLoading), RT_METHOD(IsDone), RT_METHOD(Load), RT_METHOD(Reset));
+         RT_FIELD(_content).Hidden().With(rt::Serialized), RT_METHOD(IsLoading), RT_METHOD(IsDone), RT_METHOD(Load),
+         RT_METHOD(Reset));
 
 }  // namespace App::Main

@@ -82,13 +82,14 @@ class LoaderBase : public rt::Behaviour {
   struct Loading {
     rt::Ref<rt::CancelSource> source;  // while it runs
     rt::TaskSource<> end;
-    rt::Ref<rt::SceneObject> child;
     std::exception_ptr error;
   };
   rt::Task<> RunLoad(std::shared_ptr<Loading> loading);
+  void RemoveContent();
 
   // From its beginning to the next reset.
   std::shared_ptr<Loading> _loading;
+  rt::Ref<rt::SceneObject> _content;  // A copy comes with that of its original.
 };
 
 }  // namespace App::Main

@@ -17,16 +17,19 @@ using ::Kestrum::Nimbo::Caching::UrlCaching;
 using ::Kestrum::Zaziv::PackageReader::PathHelper;
 using ::ZQV::Impl::Aud::Default::ResourceAudioLoader;
 
+static rt::Ref<::ZQV::Aud::IAudioChannel> GetSoundChannel() {
+  return ::ZQV::Aud::GetChannel(ResourceAudioLoader::GetCurrentSubAppId() + ".sound");
+}
+
 void AudioLoaderBase::OnStarted() {
-  if (loadOnStart && !channel) channel = ::ZQV::Aud::GetChannel(ResourceAudioLoader::GetCurrentSubAppId() + ".sound");
+  if (loadOnStart && !channel) channel = GetSoundChannel();
   LoaderBase::OnStarted();
 }
 
 void AudioLoaderBase::PlayAudio() {
   if (!IsDone()) return;
-  if (!channel) throw rt::NullReferenceException("channel");
   if (GetException()) std::rethrow_exception(GetException());
-  channel->Play(_result);
+  (channel ? channel : GetSoundChannel())->Play(_result);
 }
 
 rt::Ref<rt::SceneObject> AudioLoaderBase::TakeClip(const rt::Ref<rt::AudioClip>& clip) {

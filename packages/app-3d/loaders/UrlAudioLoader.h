@@ -16,8 +16,8 @@ class AudioLoaderBase : public LoaderBase {
   bool playAfterLoaded = true;
 
   const rt::Ref<::ZQV::Aud::IPreloadAudioInfo>& GetResult() const { return _result; }
-  // Plays the loaded audio on the channel; does nothing before the load is done. Throws without a channel, and throws
-  // the load's error after a failure.
+  // Plays the loaded audio on the channel, or else on the game's for sounds; does nothing before the load is done.
+  // Throws the load's error after a failure.
   void PlayAudio();
   std::string ToString() const override { return LoaderBase::ToString() + ", Url: " + url; }
 

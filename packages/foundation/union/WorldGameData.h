@@ -31,7 +31,7 @@ struct WorldGameData {
   std::string subpkgPath;
   std::string language;
   std::string endReward;
-  int first = 0;
+  int first = 0;  // 1 deletes all that the child has saved in this 3D game
   std::string isFilterAd;
   std::string gameDataPath;
   std::string scene;

@@ -23,8 +23,7 @@ using AnimationPreview::ClipSwitcher;
 void PlayAnimationPlayable::Initialize(SharedNames animKeyDic, const rt::Ref<rt::Playable>& owner, const Graph& graph) {
   _animKeyDic = std::move(animKeyDic);
   SetUp(owner, graph, 1);
-  currentClip = _animKeyDic->empty() ? nullptr : GetClip(_animKeyDic->begin()->first);
-  AddClipPlayable(currentClip);
+  if (!_animKeyDic->empty()) currentClip = GetClip(_animKeyDic->begin()->first);
 }
 
 PlayAnimationPlayable::Clip PlayAnimationPlayable::GetClip(const std::string& name) {
@@ -33,13 +32,13 @@ PlayAnimationPlayable::Clip PlayAnimationPlayable::GetClip(const std::string& na
   const auto clip = rt::Cast<rt::AnimationClip>(
       Addressable::AddressablesManager::LoadAsset(_animKeyDic->at(name), rt::AnimationClip::StaticType()));
   if (!clip) rt::LogWarning("加载AnimationClip失败, " + name);
+  AddClipPlayable(clip, name);
   return clip;
 }
 
 void PlayAnimationPlayable::PlayAnimation(const std::string& clipName, float) {
-  if (GetClipIndexDic().contains(clipName)) return Request(GetClipIndexDic().at(clipName));
   currentClip = GetClip(clipName);
-  Request(AddClipPlayable(currentClip));
+  Request(GetClipIndexDic().contains(clipName) ? GetClipIndexDic().at(clipName) : -1);
 }
 
 using Util = AnimationPlayableUtil;

@@ -17,7 +17,7 @@ class PlayAnimationPlayable : public AnimationPreview::ClipSwitcher {
   Clip GetClip(const std::string& name);
   // Begins the clip at the next evaluation, whatever the transition's time. Without a clip all plays on.
   void PlayAnimation(const std::string& clipName, float transitionTime = 0);
-  // Returns the clip that was loaded last, which is not always the one that plays.
+  // Returns the clip that was asked for last.
   const Clip& getCurrentRunClip() const { return currentClip; }
 
  protected:

@@ -91,6 +91,14 @@ rt::Ref<rt::AnimationClip> FindByName(const Clips& clips, const std::string& nam
   return nullptr;
 }
 
+// A playable controller loads the clip if need be. Its clips also have names of their own.
+rt::Ref<rt::AnimationClip> FindClip(const rt::Ref<rt::Animator>& animator, const std::string& name) {
+  const auto controller = AnimatorExtension::GetAnimationPlayableController(animator);
+  const auto player = controller ? controller->playAnimationPlayable : nullptr;
+  const auto clip = player ? player->GetClip(name) : nullptr;
+  return clip ? clip : FindByName(AnimatorExtension::GetClips(animator), name);
+}
+
 std::vector<rt::Ref<rt::AnimationClip>> GetPlaying(const rt::Ref<rt::Animator>& animator, int layer) {
   std::vector<rt::Ref<rt::AnimationClip>> clips;
   for (const rt::AnimatorClipInfo& info : animator->GetCurrentClips(layer)) clips.push_back(info.clip);
@@ -124,7 +132,7 @@ AnimatorExtension::Listener Listen(AnimatorExtension::Animator animator, const s
                                    const rt::AnimationEvent& asked, Action AnimationEventListener::*place,
                                    const Action& action, int times, bool overwrites) {
   AnimatorExtension::AddAnimationEvent(animator, clipName, asked.functionName, asked.time, asked.stringParameter);
-  const auto clip = FindByName(AnimatorExtension::GetClips(animator), clipName);
+  const auto clip = FindClip(animator, clipName);
   rt::AnimationEvent* event = FindEvent(clip, asked.time, asked.functionName);
   static int lastMoment = 0;
   const int moment = event && event->intParameter ? event->intParameter : ++lastMoment;
@@ -171,7 +179,7 @@ void AnimationEventListener::DoStringAction(const rt::AnimationEvent& event) {
   const auto members = info ? info->AsDictionary() : nullptr;
   if (!members || !members->contains("animationName") || !members->at("animationName")) return;
   const std::string name = members->at("animationName")->AsString().value_or("");
-  if (!FindByName(AnimatorExtension::GetClips(_animator), name)) return;
+  if (!FindClip(_animator, name)) return;
   Count([&] { action(parameter); });
 }
 
@@ -201,7 +209,7 @@ std::vector<AnimatorExtension::Clip> AnimatorExtension::GetClips(Animator animat
 }
 
 AnimatorExtension::Clip AnimatorExtension::GetClip(Animator animator, const std::string& clipName) {
-  const Clip clip = FindByName(GetClips(animator), clipName);
+  const Clip clip = FindClip(animator, clipName);
   if (!clip) LogMissing(clipName);
   return clip;
 }
@@ -217,7 +225,7 @@ std::vector<rt::AnimatorClipInfo> AnimatorExtension::GetAnimatorClipInfos(Animat
 }
 
 float AnimatorExtension::GetAnimationLenghtByName(Animator animator, const std::string& name) {
-  const Clip clip = FindByName(GetClips(animator), name);
+  const Clip clip = FindClip(animator, name);
   return clip ? clip->length : 0;
 }
 
@@ -327,7 +335,7 @@ bool AnimEventListener::Add(const std::string& clipName, float time, Callback ca
     eventsMap.at(key)->AddListener(std::move(callback));
     return true;
   }
-  const auto clip = animator ? FindByName(AnimatorExtension::GetClips(animator), clipName) : nullptr;
+  const auto clip = animator ? FindClip(animator, clipName) : nullptr;
   if (!clip) {
     Log::LogManager::GetLogger<AnimEventListener>()->WarnFormat("not found animation clip #{0}# on SceneObject #{1}#",
                                                                 clipName, GetName());

@@ -15,7 +15,7 @@ void ClipSwitcher::SetUp(const rt::Ref<rt::Playable>& owner, const Graph& graph,
   owner->SetInputWeight(0, 1);
 }
 
-int ClipSwitcher::AddClipPlayable(const Clip& clip) {
+int ClipSwitcher::AddClipPlayable(const Clip& clip, const std::string& name) {
   const Graph graph = _graph.Lock();
   if (!clip || !graph) return -1;
   const int index = int(_playables.size());
@@ -24,8 +24,8 @@ int ClipSwitcher::AddClipPlayable(const Clip& clip) {
   if (_mixer->GetInputCount() <= index) _mixer->SetInputCount(index + 1);
   _mixer->SetInputWeight(index, 0);
   _playables.push_back(playable);
-  _clipIndexDic[clip->GetName()] = index;
-  _clipDic[clip->GetName()] = clip;
+  _clipIndexDic[name] = index;
+  _clipDic[name] = clip;
   return index;
 }
 

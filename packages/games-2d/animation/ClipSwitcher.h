@@ -17,9 +17,10 @@ class ClipSwitcher : public rt::PlayableBehaviour {
   // The playable that this is the behaviour of.
   rt::WeakRef<rt::Playable> scriptPlayable;
 
-  // Registers the clip under its name, at rest; playing it also connects it. Returns its input in the mixer, or -1 for
-  // none.
-  int AddClipPlayable(const Clip& clip);
+  // Registers the clip under its own name, or another one, at rest; playing it also connects it. Returns its input in
+  // the mixer, or -1 for none.
+  int AddClipPlayable(const Clip& clip) { return clip ? AddClipPlayable(clip, clip->GetName()) : -1; }
+  int AddClipPlayable(const Clip& clip, const std::string& name);
   const rt::Ref<rt::Playable>& GetMixer() const { return _mixer; }
   const ByName<Clip>& GetClipDic() const { return _clipDic; }
   const ByName<int>& GetClipIndexDic() const { return _clipIndexDic; }

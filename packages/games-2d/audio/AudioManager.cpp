@@ -63,6 +63,10 @@ rt::Ref<Log::ILog> Logger() { return Log::LogManager::GetLogger<AudioManager>();
 std::string GetSettingKey(const std::string& name) {
   return App::Info::LoadGameData ? name + "_" + App::Info::LoadGameData->ident : name;
 }
+// An older version kept one for all games.
+float ReadSetting(const std::string& name, float defaultValue) {
+  return rt::Preferences::GetFloat(GetSettingKey(name), rt::Preferences::GetFloat(name, defaultValue));
+}
 
 float ToDecibels(float volume) { return volume > kSilentVolume ? 20 * std::log10(volume) : rt::AudioMixer::kSilence; }
 
@@ -112,12 +116,12 @@ void AudioManager::ReadSettings() {
   // A volume below 0 in the preferences leaves the authored one.
   for (auto [name, volume] :
        {std::pair("MusicVolume", &MusicVolume), {"SoundVolume", &SoundVolume}, {"VoiceVolume", &VoiceVolume}}) {
-    const float kept = rt::Preferences::GetFloat(GetSettingKey(name), 1);
+    const float kept = ReadSetting(name, 1);
     if (kept >= 0) *volume = kept;
   }
   for (auto [name, pitch] :
        {std::pair("MusicPitch", &MusicPitch), {"SoundPitch", &SoundPitch}, {"VoicePitch", &VoicePitch}})
-    *pitch = rt::Preferences::GetFloat(GetSettingKey(name), *pitch);
+    *pitch = ReadSetting(name, *pitch);
 }
 
 void AudioManager::OnDestroyed() {

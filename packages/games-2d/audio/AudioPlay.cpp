@@ -35,6 +35,7 @@ static constexpr const char* kSleeper = "SleepObject";
 void AudioPlay::Play(const rt::Ref<rt::AudioClip>& clip, int loop, float volume, float pitch, float spatialBlend,
                      float panStereo) {
   if (!audioSource || (audioSource->IsPlaying() && audioSource->GetClip() == clip)) return;
+  ++_use;
   audioClip = clip;
   audioSource->SetClip(clip);
   audioSource->volume = volume;
@@ -175,6 +176,7 @@ void AudioPlay::OnFrame() {
   }
   if (use == _use) CallBeats(time, isNextPass);
   if (!isOver || use != _use) return;
+  if (audioSource) audioSource->Stop();  // a callback may play the same clip again
   if (const auto ended = _onlyCallback) rt::Guarded([&] { ended(); }, this);
   if (const auto finished = std::exchange(_finishCallback, nullptr)) rt::Guarded([&] { finished(); }, this);
   if (use == _use) Stop();

@@ -155,8 +155,10 @@ void KSEngineHelper::GameExit() {
 }
 
 void KSEngineHelper::EndLoad(GameStatusValue status) {
+  const bool hasLoaded = status == GameStatusValue::GameLoaded;
+  if (!hasLoaded && Zaziv::DizerUzevudu::FrameLauncher) Zaziv::DizerUzevudu::FrameLauncher->AcceptNextLoad();
   OnGameStatus(status);
-  if (_load) _load.TrySetResult(status == GameStatusValue::GameLoaded);
+  if (_load) _load.TrySetResult(hasLoaded);
 }
 
 void KSEngineHelper::OnGameStatus(GameStatusValue status) {

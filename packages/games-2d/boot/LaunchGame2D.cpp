@@ -228,6 +228,7 @@ rt::Task<> LaunchGame2D::EndGameAsync(rt::CancelToken next) {
   co_await rt::GuardedAsync([] { return SubAppInfo::CloseModuleAsync(true); });
   if (next.IsCancelled()) co_return;
   // They hold functions of the game's scripts.
+  if (const auto stopAll = Modules::SubAppSys::AudioNeighbour::Get().stopAll) rt::Guarded([&] { stopAll(true); });
   SubManager::GetInstance()->reset();
   RecommendManager::GetInstance()->reset();
   co_await CleanUpAsync();

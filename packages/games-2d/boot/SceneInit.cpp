@@ -67,7 +67,9 @@ void SceneInit::LoadAd() {
   CustomEventListener::RemoveEventListener(kBannerShowState, nullptr, false);
   CustomEventListener::AddEventListener(kBannerShowState, &OnBannerShowState, false);
   if (isIgnoreAd) return rt::Log("忽略广告");
-  if (IsEntryScene() || isAddAd) return;
+  // A game that the host has launched is not named in the app's settings, and tells of its start in other ways.
+  const std::string entry = GetEntryScene();
+  if (IsEntryScene(entry.empty() ? SubAppInfo::EntryScene : entry) || isAddAd) return;
   GetPreferences()->SetString("KS_STRING_HAS_AD", "1");
   isAddAd = true;
   rt::Log("添加广告");
@@ -131,8 +133,7 @@ std::string SceneInit::GetEntryScene() {
   return subApp && subApp->entry ? subApp->entry->resKey : "";
 }
 
-bool SceneInit::IsEntryScene() {
-  const std::string entry = GetEntryScene();
+bool SceneInit::IsEntryScene(const std::string& entry) {
   const auto scene = rt::SceneManager::GetActiveScene();
   return scene && !entry.empty() && (entry == scene->GetPath() || entry == scene->GetName());
 }

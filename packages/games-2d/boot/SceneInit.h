@@ -19,7 +19,7 @@ enum class SceneType : int32_t {
 RT_ENUM(SceneType, None, WelcomeScene, SelectScene, LoadingScene, EncourageScene, EndScene, IllustratedScene)
 
 // Stands in the scenes of 2D games. While its scene is there the host shows its banner, except in the game's first
-// scene. Games that are no world games also tell the host when a child enters and leaves that first scene.
+// scene. In an app of one game they also tell the host when a child enters and leaves that first scene.
 class SceneInit : public rt::Behaviour, public ShownBanner {
   RT_OBJECT(SceneInit)
   static inline bool isAddAd = false;           // the banner was asked for
@@ -46,9 +46,9 @@ class SceneInit : public rt::Behaviour, public ShownBanner {
   void OnDestroyed() override;
 
  private:
-  // Returns the address of the game's first scene, or an empty text.
+  // Returns the address of the first scene of the game that the app's settings name, or an empty text.
   static std::string GetEntryScene();
-  static bool IsEntryScene();
+  static bool IsEntryScene(const std::string& entry = GetEntryScene());
   static bool IsAddInterstitialAndAd();
   static void OnBannerShowState(const std::optional<std::string>& state);
 };

@@ -79,15 +79,13 @@ int DynamicAtlasPage::GetFreeAreaIndex(int width, int height, int padding) const
     const IntegerRectangle& area = m_FreeAreasList[size_t(i)];
     if (area.x >= bestX) continue;
     // At the page's edges no padding is needed.
-    for (int gap : {padding, 0}) {
-      const int w = width + gap, h = height + gap;
-      if (area.width < w || area.height < h) continue;
-      if (area.width == w && area.width <= area.height && area.x + w < m_Width) return i;
-      if (area.height == h && area.height <= area.width) return i;
-      best = i;
-      bestX = area.x;
-      break;
-    }
+    const int w = width + (area.GetRight() == m_Width ? 0 : padding);
+    const int h = height + (area.GetTop() == m_Height ? 0 : padding);
+    if (area.width < w || area.height < h) continue;
+    if (area.width == w && area.width <= area.height && area.x + w < m_Width) return i;
+    if (area.height == h && area.height <= area.width) return i;
+    best = i;
+    bestX = area.x;
   }
   return best;
 }
@@ -109,7 +107,19 @@ void DynamicAtlasPage::Occupy(const IntegerRectangle& place, int padding) {
 
 void DynamicAtlasPage::AddTexture(int posX, int posY, const rt::Ref<rt::Texture2D>& srcTex) {
   auto commands = rt::New<rt::CommandBuffer>();
-  commands->CopyTexture(srcTex, {0, 0, srcTex->GetWidth(), srcTex->GetHeight()}, m_Texture, {posX, posY});
+  // Its edges are there once more around it: between tiles, what is transparent would shine through.
+  struct Strip {
+    int from, size, to;
+  };
+  const int width = srcTex->GetWidth(), height = srcTex->GetHeight();
+  const Strip columns[] = {{0, 1, posX - 1}, {0, width, posX}, {width - 1, 1, posX + width}};
+  const Strip rows[] = {{0, 1, posY - 1}, {0, height, posY}, {height - 1, 1, posY + height}};
+  for (const Strip& row : rows) {
+    for (const Strip& column : columns) {
+      if (row.to < 0 || row.to + row.size > m_Height || column.to < 0 || column.to + column.size > m_Width) continue;
+      commands->CopyTexture(srcTex, {column.from, row.from, column.size, row.size}, m_Texture, {column.to, row.to});
+    }
+  }
   rt::GraphicsDevice::Get().Execute(*commands);
 }
 

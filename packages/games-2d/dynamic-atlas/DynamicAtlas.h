@@ -75,7 +75,8 @@ class DynamicAtlasPage {
   // The largest free rectangles; they overlap.
   const std::vector<IntegerRectangle>& GetFreeAreasList() const { return m_FreeAreasList; }
   void AddFreeArea(const IntegerRectangle& area) { m_FreeAreasList.push_back(area); }
-  // Returns the leftmost free area that holds the size, at best with the padding to the right and above; -1 for none.
+  // Returns the leftmost free area that holds the size, with the padding to the right and above where the page goes on;
+  // -1 for none.
   int GetFreeAreaIndex(int width, int height, int padding) const;
   // Takes the place out of the free areas, and the padding too.
   void Occupy(const IntegerRectangle& place, int padding);

@@ -6,7 +6,7 @@
 namespace Kestrum::Framework::ExtensionMethods {
 
 // Short ways for scripts and code to listen to an object's engine calls, to find the scripts on it, and to keep a free
-// table of data for any value.
+// table of data for any value. Of the engine's calls, scripts have those of 2D physics alone.
 //
 //   SceneObjectExtension::HandleOnTriggerEnter2DEvent(ball, {this, &Goal::OnBall});
 class SceneObjectExtension {

@@ -23,8 +23,6 @@ using App::ShownBanner;
 static constexpr float kBannerHeight = 84;
 static constexpr float kBannerWidthToHeight = 7.64f;
 
-static rt::Vector2 GetScreenSize() { return {float(rt::Screen::Get().width), float(rt::Screen::Get().height)}; }
-
 void AdMoveLimit::Init(std::optional<bool> ignoreCollider) {
   if (!GetSceneObject()->GetActiveInHierarchy()) return;
   _waiting = ignoreCollider.value_or(false);
@@ -64,8 +62,8 @@ void AdMoveLimit::InitRect(bool ignoreCollider) {
     const rt::Vector3 point = camera->ScreenToWorldPoint({x, y, 0});
     return rt::Vector2{point.x, point.y};
   };
-  _screen = GetScreenSize();
-  const auto [width, height] = _screen;
+  _view = GetView();
+  const float width = float(rt::Screen::Get().width), height = float(rt::Screen::Get().height);
   const float scale = height / 600;
   const float right = width - scale * marginRight;
   // From the edges of a free area to where the object's position may lie.
@@ -88,6 +86,13 @@ void AdMoveLimit::InitRect(bool ignoreCollider) {
   const float bottom = bannerMin.y - outward.y, top = bannerMax.y - outward.y;
   AddArea({min.x, bottom}, {left, top});
   if (bannerMax.x + inward.x < max.x) AddArea({bannerMax.x + inward.x, bottom}, {max.x, top});
+}
+
+// Without a camera, all stays as it was.
+rt::Bounds AdMoveLimit::GetView() const {
+  const rt::Ref<rt::Camera> camera = rt::Camera::GetMain();
+  const rt::Vector3 corner{float(rt::Screen::Get().width), float(rt::Screen::Get().height), 0};
+  return camera ? rt::Bounds::FromMinMax(camera->ScreenToWorldPoint({}), camera->ScreenToWorldPoint(corner)) : _view;
 }
 
 void AdMoveLimit::AddArea(rt::Vector2 min, rt::Vector2 max) {
@@ -115,8 +120,8 @@ void AdMoveLimit::SetLocalPosition(float x, float y) {
 
 void AdMoveLimit::LimitInRect() {
   if (!_hasInit) return;
-  // The banner comes and goes, and phones are folded.
-  if (isAddAD != ShownBanner::hasAd || _screen != GetScreenSize()) InitRect(isIgnoreCollider);
+  // The banner comes and goes, the camera moves, and phones are folded.
+  if (isAddAD != ShownBanner::hasAd || _view != GetView()) InitRect(isIgnoreCollider);
   const rt::Vector3 position = GetTransform()->GetPosition();
   const rt::Vector3 point{position.x, position.y, 0};
   std::optional<rt::Vector3> nearest;

@@ -37,12 +37,13 @@ class AdMoveLimit : public rt::Behaviour, public rt::IEditorHooks {
 
  private:
   void AddArea(rt::Vector2 min, rt::Vector2 max);
+  rt::Bounds GetView() const;
 
   rt::Vector2 boundingOffset;
   rt::Rect boundingRect;
   std::vector<rt::Bounds> limitArea;
   rt::Bounds _bannerBounds;
-  rt::Vector2 _screen;  // the size that the limits are for
+  rt::Bounds _view;      // what the camera showed when they were measured
   bool isAddAD = false;  // the limits leave room for the banner
   bool isIgnoreCollider = false;
   bool _hasInit = false;

@@ -13,6 +13,7 @@
 #include "engine/files/File.h"
 #include "engine/files/FileError.h"
 #include "engine/files/Path.h"
+#include "engine/files/ScriptFiles.h"
 
 namespace Kestrum::Framework::App {
 
@@ -56,6 +57,8 @@ void ApplicationHelper::OnEnabled() {
     const bool isDesktop = rt::Application::Get().platform == rt::Platform::Desktop;
     path = isDesktop ? "app.log" : rt::Path::Combine(rt::AppFolders::GetPersistentData(), "app.log");
   }
+  // The helper of an earlier visit to the scene is still there.
+  rt::RemoveLogListener(&ApplicationHelper::HandleLog);
   rt::AddLogListener(&ApplicationHelper::HandleLog);
 }
 
@@ -67,6 +70,7 @@ void ApplicationHelper::HandleLog(const std::string& text, const std::string& tr
                                        type == rt::LogType::Log ? std::string() : trace);
   static std::mutex lock;  // entries of several threads stay whole
   std::lock_guard guard(lock);
+  const rt::ScriptFiles::OwnWork work;
   rt::File::AppendAllText(path, entry);
 }
 

@@ -12,7 +12,6 @@
 #include "engine/files/File.h"
 #include "engine/files/FileReplacement.h"
 #include "engine/files/Path.h"
-#include "engine/files/ScriptFiles.h"
 #include "engine/lua/LuaExport.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/SceneManager.h"
@@ -76,8 +75,6 @@ RT_LUA_FUNCTIONS(Kestrum::Framework::Utilities::GameUtility, FUNCTION(FormatToEn
 namespace Kestrum::Framework::Utilities {
 namespace {
 
-using rt::ScriptFiles;
-
 std::string Replace(std::string text, char from, char to) {
   std::ranges::replace(text, from, to);
   return text;
@@ -98,7 +95,6 @@ template <class F>
 bool Write(const std::string& path, std::string_view errorFormat, F write) {
   if (path.empty()) return false;
   auto call = [&] {
-    ScriptFiles::CheckPath(path);
     GameUtility::CheckFileAndCreateDirWhenNeeded(path);
     write();
     return true;
@@ -110,7 +106,6 @@ template <class F>
 auto Read(const std::string& path, std::string_view errorFormat, F read) -> std::optional<decltype(read(path))> {
   if (path.empty() || !rt::File::Exists(path)) return {};
   auto call = [&] {
-    ScriptFiles::CheckPath(path);
     return std::optional(read(path));
   };
   return Try(errorFormat, call, path);
@@ -159,7 +154,6 @@ std::optional<GameUtility::Texts> GameUtility::GetSpecifyFilesInFolder(const std
 std::optional<GameUtility::Texts> GameUtility::GetSpecifyFilesInFolder(const std::string& path,
                                                                        const std::string& pattern) {
   if (path.empty()) return {};
-  ScriptFiles::CheckPath(path);
   // "*.*" stands for all files, also those without an ending.
   return rt::Directory::GetFiles(path, pattern == "*.*" ? "*" : pattern, rt::Directory::Search::AllBelow);
 }
@@ -169,7 +163,6 @@ std::optional<GameUtility::Texts> GameUtility::GetAllFilesInFolder(const std::st
 }
 
 GameUtility::Texts GameUtility::GetAllDirsInFolder(const std::string& path) {
-  ScriptFiles::CheckPath(path);
   return rt::Directory::GetDirectories(path, "*", rt::Directory::Search::AllBelow);
 }
 
@@ -179,19 +172,16 @@ void GameUtility::CheckFileAndCreateDirWhenNeeded(const std::string& filePath) {
 
 void GameUtility::CheckDirAndCreateWhenNeeded(const std::string& folderPath) {
   if (folderPath.empty()) return;
-  ScriptFiles::CheckPath(folderPath);
   rt::Directory::Create(folderPath);
 }
 
 void GameUtility::DeleteDirectory(const std::string& path) {
-  ScriptFiles::CheckPath(path);
   if (!rt::Directory::Delete(path)) throw rt::DirectoryNotFoundException("Could not find the folder '" + path + "'");
 }
 
 bool GameUtility::SafeWriteAllBytes(const std::string& path, const Bytes& bytes) {
   if (path.empty()) return false;
   try {
-    ScriptFiles::CheckPath(path);
     CheckFileAndCreateDirWhenNeeded(path);
     rt::File::ReplaceAllBytes(path, bytes);
     return true;
@@ -236,7 +226,6 @@ std::optional<std::string> GameUtility::SafeReadAllText(const std::string& path)
 bool GameUtility::SafeClearDir(const std::string& path) {
   if (path.empty()) return true;
   auto clear = [&] {
-    ScriptFiles::CheckPath(path);
     rt::Directory::Delete(path);
     rt::Directory::Create(path);
     return true;
@@ -246,21 +235,19 @@ bool GameUtility::SafeClearDir(const std::string& path) {
 
 bool GameUtility::SafeDeleteDir(const std::string& path) {
   if (path.empty()) return true;
-  auto remove = [&] { return ScriptFiles::CheckPath(path), rt::Directory::Delete(path), true; };
+  auto remove = [&] { return rt::Directory::Delete(path), true; };
   return Try("SafeDeleteDir failed! path = {0} with err: {1}", remove, path);
 }
 
 bool GameUtility::SafeDeleteFile(const std::string& path) {
   if (path.empty()) return true;
-  auto remove = [&] { return ScriptFiles::CheckPath(path), rt::File::Delete(path), true; };
+  auto remove = [&] { return rt::File::Delete(path), true; };
   return Try("SafeDeleteFile failed! path = {0} with err: {1}", remove, path);
 }
 
 bool GameUtility::SafeRenameFile(const std::string& from, const std::string& to) {
   if (from.empty()) return false;
   auto rename = [&] {
-    ScriptFiles::CheckPath(from);
-    ScriptFiles::CheckPath(to);
     if (rt::File::Exists(from)) rt::File::Move(from, to, true);
     return true;
   };
@@ -270,8 +257,6 @@ bool GameUtility::SafeRenameFile(const std::string& from, const std::string& to)
 bool GameUtility::SafeCopyFile(const std::string& from, const std::string& to) {
   if (from.empty() || !rt::File::Exists(from)) return false;
   auto copy = [&] {
-    ScriptFiles::CheckPath(from);
-    ScriptFiles::CheckPath(to);
     CheckFileAndCreateDirWhenNeeded(to);
     rt::FileReplacement next(to);
     rt::File::Copy(from, next.GetPath());

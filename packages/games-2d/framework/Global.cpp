@@ -2,7 +2,6 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
-#include "engine/files/ScriptFiles.h"
 #include "engine/scene/SceneObject.h"
 #include "games-2d/framework/ILuaBehaviour.h"
 #include "services-2d/log/LogManager.h"
@@ -35,7 +34,6 @@ void Global::ClearEverything() {
   LaunchProcedure = nullptr;
   isBundle = isInitialization = IsSpaceManagementEnabled = IsRunSubRecommend = false;
   Log = nullptr;
-  rt::ScriptFiles::SetGiven({});
   rt::Destroy(PersistentManagers);
 }
 

@@ -304,6 +304,7 @@ void LuaManager::InitEventListener() {
   const rt::WeakRef<LuaManager> self(this);
   const std::tuple<const char*, const char*, CustomEventListener::Handler> events[] = {
       {EventCategory::CommonCallback, "NetState", {self, &LuaManager::OnNetState}},
+      {EventCategory::CommonCallback, "ScreenUpdate", {self, &LuaManager::OnScreenUpdate}},
       {CustomEventListener::EventGroups::Local, "CommonCallback_ScreenUpdate", {self, &LuaManager::OnScreenUpdate}},
       {CustomEventListener::EventGroups::Local, kFoldScreenChange, {self, &LuaManager::OnFoldScreenChange}}};
   for (const auto& [group, name, handler] : events) {
@@ -323,6 +324,7 @@ void LuaManager::OnNetState(const EventData& data) {
 void LuaManager::OnScreenUpdate(const EventData& data) {
   const auto message = Brio::KSJson::Deserialize<Zaziv::NativeMessage>(data.value_or("{}"));
   DidavUrezi::TrySetResolution(message.params, kResolutionThreshold);
+  CheckFoldScreen();
 }
 
 static rt::Task<> ReportFoldScreen() {

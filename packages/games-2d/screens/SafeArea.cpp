@@ -93,8 +93,7 @@ rt::Rect SafeAreaUtility::ScaleSafeArea(rt::Rect safeArea, const rt::Ref<rt::Can
 }
 
 float SafeAreaUtility::CalculateSale(const rt::Ref<rt::CanvasScaler>& canvasScaler) {
-  return rt::CanvasScaler::CalculateMatch(Info::GetScreenSize(), canvasScaler->GetReferenceResolution(),
-                                          canvasScaler->GetMatchWidthOrHeight());
+  return canvasScaler->CalculateScale(Info::GetScreenSize());
 }
 
 void SafeAreaContainer::Initialize() {

@@ -25,7 +25,8 @@ class ISafeAreaContainer : public rt::Interface {
   virtual void MakeSafeArea(float width, float height) = 0;
 };
 
-// Makes its rectangle the safe area. In games of the Vyr line it fills the canvas instead.
+// Makes its rectangle the safe area, on a canvas whose CanvasScaler matches width or height: with "Expand" it does
+// nothing. In games of the Vyr line it fills the canvas instead.
 class SafeAreaContainer : public BaseScreenAdapter {
   RT_OBJECT(SafeAreaContainer)
   static constexpr float DISTANCE_TO_EDGE = 66;

@@ -127,6 +127,11 @@ void TopTipsManager::AddTopTipsNode(const rt::Ref<TopTipsNode>& node) {
   if (std::find(topTipsNodes.begin(), topTipsNodes.end(), node) != topTipsNodes.end()) return;
   topTipsNodes.push_back(node);
   const rt::Ref<rt::SceneObject> label = GetTextNodePool()->Request();
+  // An overlay lies over all that a camera sees, and has places of its own.
+  const auto canvas = node->GetComponentInParent<rt::Canvas>();
+  const bool isOnOverlay = canvas && canvas->GetEffectiveMode() == rt::CanvasMode::Overlay;
+  const auto parent = isOnOverlay ? canvas->GetRootCanvas()->GetSceneObject() : GetTopTipCanvasSceneObject();
+  label->GetTransform()->SetParent(parent->GetTransform(), false);
   label->SetActive(true);
   node->Target = label->GetComponent<TopTipsText>();
 }
@@ -139,7 +144,9 @@ void TopTipsManager::RemoveTopTipsNode(const rt::Ref<TopTipsNode>& node) {
 
 void TopTipsManager::ClearEverything() {
   // The labels live until the frame ends, and no new pool may get them.
-  for (const auto& node : topTipsNodes) node->Target = nullptr;
+  for (const auto& node : topTipsNodes) {
+    if (const auto label = std::exchange(node->Target, nullptr)) rt::Destroy(label->GetSceneObject());
+  }
   textNodePool = nullptr;
   rt::Destroy(std::exchange(canvasObject, nullptr));
 }

@@ -50,7 +50,8 @@ class TopTipsNode : public rt::Behaviour {
   float timer = 0;
 };
 
-// Gives the nodes their labels. All of them lie on one canvas, which survives scene loads.
+// Gives the nodes their labels. They lie on one canvas, which survives scene loads; those of an overlay's elements lie
+// on that overlay.
 class TopTipsManager {
  public:
   using Pool = ::Kestrum::Pool::SceneObjectPool;
@@ -61,7 +62,7 @@ class TopTipsManager {
   // A node that has a label gets no second one.
   static void AddTopTipsNode(const rt::Ref<TopTipsNode>& node);
   static void RemoveTopTipsNode(const rt::Ref<TopTipsNode>& node);
-  // Destroys the canvas with all labels. Nodes get new ones when they are enabled again.
+  // Destroys the canvas and all labels. Nodes get new ones when they are enabled again.
   static void ClearEverything();
 
  private:

@@ -26,7 +26,10 @@ rt::Ref<rt::Material> MeshSprite::GetMaterial() {
 }
 
 void MeshSprite::SetTexture(const rt::Ref<rt::Texture>& value) {
-  if (value) GetMaterial()->SetMainTexture(value);
+  if (!value) return;
+  GetMaterial()->SetMainTexture(value);
+  // A script that adds this has no texture yet, which would give the size.
+  if (width == 0 && height == 0) SetSize(value->GetWidth() / 100.f, value->GetHeight() / 100.f);
 }
 
 void MeshSprite::UpdateMeshData() {
@@ -83,8 +86,8 @@ void MeshSprite::SetAnchor(float x, float y) {
 }
 
 void MeshSprite::OnCreated() {
-  GetMaterial();
-  SetTexture(texture);
+  const rt::Ref<rt::Material> material = GetMaterial();
+  if (texture) material->SetMainTexture(texture);
   if (meshSpriteType == MeshSpriteType::Triangles) return UpdateMeshData();
   const auto size = [](float authored, int pixels) { return authored < 0 ? pixels / 100.f : authored; };
   SetMeshData(row, col, size(width, texture ? texture->GetWidth() : 0),

@@ -72,12 +72,6 @@ void EffectRipple::SetAnchor(float x, float y) {
   mesh->SetVertices(vertices);
 }
 
-void EffectRipple::SetRippleStrength(float strength) {
-  rippleStrength = strength;
-  // With less than 1 the water would never come to rest.
-  m_rippleStrength = strength > 1 ? 0.5f - 0.5f / strength : 0;
-}
-
 void EffectRipple::DoTouch(float strength, float radius) { DoTouch(rt::Input::GetMousePosition(), strength, radius); }
 
 void EffectRipple::DoTouch(rt::Vector2 screenPosition, float strength, float radius) {
@@ -116,11 +110,13 @@ void EffectRipple::OnFrame() {
 }
 
 void EffectRipple::Step() {
+  // With less than 1 the water would never come to rest.
+  const float lasting = rippleStrength > 1 ? 0.5f - 0.5f / rippleStrength : 0;
   for (int i = 1; i < row - 1; ++i) {
     for (int j = 1; j < col - 1; ++j) {
       const size_t at = size_t(i) * col + j;
       const float a = m_srcMat[at - col], b = m_srcMat[at + col], c = m_srcMat[at - 1], d = m_srcMat[at + 1];
-      m_dstMat[at] = m_rippleStrength * (a + b + c + d - 2 * m_dstMat[at]);
+      m_dstMat[at] = lasting * (a + b + c + d - 2 * m_dstMat[at]);
       uvs[at] = org_uvs[at] + rt::Vector2{a - b, c - d} * kTexCoordPerHeight;
     }
   }
@@ -135,8 +131,12 @@ rt::Vector2Int DrawTexture::GetPixels() const {
 
 void DrawTexture::OnCreated() {
   spr = GetSceneObject()->GetOrAddComponent<rt::SpriteRenderer>();
+  MakeSurface();
+}
+
+void DrawTexture::MakeSurface() {
   const rt::Vector2Int pixels = GetPixels();
-  if (pixels.x == 0 || pixels.y == 0) return;
+  if (_surface || !spr || pixels.x == 0 || pixels.y == 0) return;
   _surface = rt::RenderTexture::GetTemporary(
       {.width = pixels.x, .height = pixels.y, .color = rt::TextureFormat::RGBA8, .depth = rt::TextureFormat::D24S8});
   rt::Ref<rt::Material> shown = spr->GetMaterial();
@@ -169,6 +169,7 @@ void DrawTexture::Clear() {
 }
 
 void DrawTexture::Draw(const rt::Ref<rt::SceneObject>& object) {
+  MakeSurface();  // a script that adds this sets the size afterwards
   if (!_surface || size.x == 0 || size.y == 0 || !object) return;
   const auto stamp = object->GetComponent<rt::SpriteRenderer>();
   if (!stamp || !stamp->sprite || !stamp->sprite->GetTexture()) return;
@@ -195,6 +196,7 @@ void DrawTexture::Draw(const rt::Ref<rt::SceneObject>& object) {
 void DrawTexture::Release() {
   if (_surface) rt::RenderTexture::ReleaseTemporary(_surface);
   _surface = nullptr;
+  spr = nullptr;
 }
 
 }  // namespace Kestrum::Modules::Effect

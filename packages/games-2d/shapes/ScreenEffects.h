@@ -12,14 +12,13 @@ class EffectRipple : public rt::Behaviour {
   rt::Ref<rt::Texture> texture;
   float textureScale = 1;  // 1 shows 100 pixels as one unit
   float gridSize = 8;      // pixels between the points that move
-  float rippleStrength = 8;
+  float rippleStrength = 8;  // the higher, the longer ripples last; from 1 down there are none
   rt::Vector2 anchor{0.5f, 0.5f};
 
   // None is ignored once a picture is shown.
   void SetTexture(const rt::Ref<rt::Texture>& value);
   void SetAnchor(float x, float y);
-  // The higher, the longer ripples last. From 1 down there are none.
-  void SetRippleStrength(float strength);
+  void SetRippleStrength(float strength) { rippleStrength = strength; }
   // Presses the water down around a point of the screen. The radius is in pixels of the picture.
   void DoTouch(rt::Vector2 screenPosition, float strength = 512, float radius = 10);
   // The same under the pointer.
@@ -42,7 +41,6 @@ class EffectRipple : public rt::Behaviour {
   rt::Ref<rt::Material> material;
   float m_gridSize = 0;  // in units
   float m_ratio = 0;     // units in a pixel
-  float m_rippleStrength = 0.4375f;
   float m_time = 0;
 };
 
@@ -66,6 +64,7 @@ class DrawTexture : public rt::Component {
 
  private:
   rt::Vector2Int GetPixels() const;
+  void MakeSurface();
   void RebuildSprite();
 
   rt::Ref<rt::RenderTexture> _surface;

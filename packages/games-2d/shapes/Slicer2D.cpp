@@ -198,6 +198,8 @@ rt::Ref<rt::SceneObject> Slicer2D::CreateSceneObject() {
     copy->linearDrag = body->linearDrag;
     copy->angularDrag = body->angularDrag;
     copy->gravityScale = body->gravityScale;
+    copy->velocity = body->velocity;
+    copy->angularVelocity = body->angularVelocity;
     copy->SetFixedRotation(body->GetFixedRotation());
   }
   if (const auto collider = GetComponent<rt::PolygonCollider2D>()) {

@@ -9,6 +9,7 @@
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
+#include "engine/files/ScriptFiles.h"
 #include "games-2d/framework/Global.h"
 #include "games-2d/lua/LuaManager.h"
 #include "services-2d/app-data/AppConfig.h"
@@ -57,6 +58,7 @@ std::string ModuleFolderLoader::GetCandidate(const std::string& name, const std:
 LuaHotFixFileLoader::LuaHotFixFileLoader(std::string prefix, std::string suffix, std::string path)
     : ModuleFolderLoader(std::move(prefix), std::move(suffix)), hotFixPath(std::move(path)) {
   if (!rt::Directory::Exists(hotFixPath)) return;
+  const rt::ScriptFiles::OwnWork work;  // it is the host that names the folder
   hotFixFileCaches = Files::GetFiles(hotFixPath, false, "*.lua", Files::Search::AllBelow);
   std::string module = RunningModule::CurrentModuleKey;
   if (module == "__dev__") module = App::AppConfig::GetApp()->GetString("moduleName", "");
@@ -81,6 +83,7 @@ void LuaHotFixFileLoader::ReadList() {
 }
 
 ModuleFolderLoader::Script LuaHotFixFileLoader::OnLoad(std::string& path) {
+  const rt::ScriptFiles::OwnWork work;
   for (const std::string& module : modules) {
     const std::string file = GetCandidate(path, rt::Path::Combine(hotFixPath, module));
     if (std::ranges::find(hotFixFileCaches, file) == hotFixFileCaches.end() || !rt::File::Exists(file)) continue;

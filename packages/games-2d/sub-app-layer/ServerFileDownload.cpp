@@ -6,8 +6,8 @@
 #include "engine/files/AppFolders.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
+#include "engine/files/MemoryStream.h"
 #include "engine/files/Path.h"
-#include "engine/files/ScriptFiles.h"
 #include "engine/lua/LuaExport.h"
 #include "foundation/ksjson/KSJson.h"
 #include "foundation/union/DidavUrezi.h"
@@ -20,6 +20,7 @@
 #include "services-2d/request/Request.h"
 #include "services-2d/util/ScriptCallback.h"
 #include "services-2d/util/StringExtensions.h"
+#include "services/zqv/dl/common/RemoteFile.h"
 
 namespace Kestrum::Modules::SubAppSys {
 
@@ -146,9 +147,10 @@ class ServerFileDownload : public Framework::Base::Singleton::Singleton<ServerFi
     if (!error) {
       try {
         const std::string path = GetFilePath(urlOrName);
-        rt::ScriptFiles::CheckPath(path);
+        const auto body = rt::New<rt::MemoryStream>(request->GetBytes());
+        if (ZQV::Impl::DL::IsPageInPlaceOfFile(path, *body)) throw rt::IOException("a web page came in its place");
         rt::Directory::Create(rt::Path::GetDirectoryName(path));
-        rt::File::ReplaceAllBytes(path, request->GetBytes());
+        rt::File::ReplaceAllBytes(path, body->GetBytes());
         log->Debug("SavePath : " + path);
       } catch (const rt::Exception& failure) {
         error = failure.GetMessage();

@@ -92,31 +92,34 @@ void Release(Target& texture) {
 }
 
 template <class Effect>
-void Share(int downSamples, float spread, int iterations) {
-  Effect::ChangeValue = downSamples;
-  Effect::ChangeValue2 = spread;
-  Effect::ChangeValue3 = iterations;
+void SetShared(std::tuple<int, float, int> values) {
+  std::tie(Effect::ChangeValue, Effect::ChangeValue2, Effect::ChangeValue3) = values;
 }
 
 template <class Effect>
-void Share(const Effect& effect) {
-  Share<Effect>(effect.DownSampleNum, effect.BlurSpreadSize, effect.BlurIterations);
+void Share(Effect& effect) {
+  SetShared<Effect>(effect.followed = {effect.DownSampleNum, effect.BlurSpreadSize, effect.BlurIterations});
 }
 
 template <class Effect>
 void FollowShared(Effect& effect) {
   if (!rt::Application::Get().isPlaying) return;
-  effect.DownSampleNum = Effect::ChangeValue;
-  effect.BlurSpreadSize = Effect::ChangeValue2;
-  effect.BlurIterations = Effect::ChangeValue3;
+  auto follow = [](auto& own, auto& shared, auto& followed) {
+    if (own != followed) shared = own;
+    own = followed = shared;
+  };
+  auto& [downSamples, spread, iterations] = effect.followed;
+  follow(effect.DownSampleNum, Effect::ChangeValue, downSamples);
+  follow(effect.BlurSpreadSize, Effect::ChangeValue2, spread);
+  follow(effect.BlurIterations, Effect::ChangeValue3, iterations);
 }
 
 rt::Ref<rt::Material> coneMaterial;  // of all components of the class Blur
 const rt::StateReset reset([] {
   coneMaterial = nullptr;
-  Share<MaskBlurEffect>(0, 0, 0);
-  Share<MaskBlurEffect_Layer>(0, 0, 0);
-  Share<RapidBlurEffect>(0, 0, 0);
+  SetShared<MaskBlurEffect>({});
+  SetShared<MaskBlurEffect_Layer>({});
+  SetShared<RapidBlurEffect>({});
 });
 
 }  // namespace

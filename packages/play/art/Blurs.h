@@ -76,6 +76,8 @@ struct SharedValues {
   static inline int ChangeValue = 0;
   static inline float ChangeValue2 = 0;
   static inline int ChangeValue3 = 0;
+
+  std::tuple<int, float, int> followed;  // as this component has last shared or taken them
 };
 
 // Only an authoring tool writes its shared values, and it does not follow them.
@@ -94,7 +96,8 @@ class MaskBlurEffect : public MaskBlur,
   void OnStarted() override;
 };
 
-// Finds its shader itself. It writes the shared values when it starts, and follows them from then on.
+// Finds its shader itself. It writes the shared values when it starts, and follows them from then on. When one of its
+// own fields is changed later, the shared value becomes that.
 class MaskBlurEffect_Layer : public MaskBlur, public rt::IImageEffect, public SharedValues<MaskBlurEffect_Layer> {
   RT_OBJECT(MaskBlurEffect_Layer)
   static constexpr const char* ShaderName = "Kestrum/ScreenEffects/MaskBlurEffect3";

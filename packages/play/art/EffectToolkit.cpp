@@ -3,7 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
-#include "engine/render/Renderer.h"
+#include "engine/render/SpriteRenderer.h"
 #include "engine/scene/content/Authored.h"
 #include "engine/tasks/MainLoop.h"
 #include "engine/tasks/Time.h"
@@ -124,6 +124,9 @@ void UV_Animation::OnStarted() {
   const auto renderer = GetComponent<rt::Renderer>();
   _isRenderers |= !m_Material;
   if (renderer && _isRenderers) m_Material = renderer->GetMaterial();
+  // The picture of a sprite ends at its edges.
+  if (const auto sprite = rt::Cast<rt::SpriteRenderer>(renderer); sprite && sprite->sprite)
+    sprite->sprite->GetTexture()->SetWrapMode(rt::WrapMode::Repeat);
   for (const auto& [name, u, v] : GetLayers()) {
     if (!m_Material || !m_Material->HasProperty(name)) continue;
     if (!u.scrolls) u.offset = m_Material->GetTextureOffset(name).x;

@@ -11,7 +11,7 @@ class PrefabLightMapSaver : public rt::Component {
     RT_RECORD(RendererInfo)
     rt::Ref<rt::MeshRenderer> renderer;
     int lightmapIndex = 0;  // into m_Lightmaps
-    rt::Vector4 lightmapOffsetScale;
+    rt::Vector4 lightmapOffsetScale{1, 1, 0, 0};
   };
 
   std::vector<RendererInfo> m_RendererInfo;

@@ -110,7 +110,7 @@ void LookAtTarget::Rotate(float deltaTime) {
   Pivot->SetLocalRotation(rt::Lerp(Pivot->GetLocalRotation(), _localRotation, _weight));
   _shown = Pivot->GetLocalRotation();
   if (const auto goal = FindGoal(target)) _localRotation = Approach(*goal, _rotateSpeed * deltaTime);
-  if (_weight == 0) SetEnabled(false);
+  if (_isStopping && _weight == 0) SetEnabled(false);
 }
 
 std::optional<Quaternion> LookAtTarget::FindGoal(Vector3 target) const {

@@ -34,6 +34,7 @@ void JellySoftbody::SetBones(Bones bones) {
 }
 
 void JellySoftbody::OnEnabled() {
+  if (_bones.empty() && _renderer) FillBones();
   ResumeOriginal();
   ApplyProperties();
 }

@@ -21,8 +21,8 @@ struct JellyKnot {
 };
 
 // Lets the bones of a skinned mesh wobble when the object moves, the higher ones more. The bones are children of the
-// component's object, or of each other. Their places of rest are taken whenever it is enabled, and given back when it
-// is disabled.
+// component's object, or of each other; where none are given, they are the renderer's. Their places of rest are taken
+// whenever it is enabled, and given back when it is disabled.
 class JellySoftbody : public rt::Behaviour {
   RT_OBJECT(JellySoftbody)
   using Bones = std::vector<rt::Ref<rt::Transform>>;

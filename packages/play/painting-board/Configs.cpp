@@ -26,8 +26,9 @@ void PaintingBrushConfig::Initialize() {
     const auto& [rect, texture] = Brushes[0];
     if (!texture) return;
     m_Brush = texture;
-    if (texture->GetWidth() == m_Width && texture->GetHeight() == m_Height &&
-        rect == rt::Rect{0, 0, float(m_Width), float(m_Height)}) {
+    const bool isWhole = texture->GetWidth() == m_Width && texture->GetHeight() == m_Height &&
+                         rect == rt::Rect{0, 0, float(m_Width), float(m_Height)};
+    if (isWhole || rect == rt::Rect()) {
       Dispose();
       m_IsInitialized = true;
       return;

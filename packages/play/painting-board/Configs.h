@@ -14,7 +14,7 @@ struct SubBrush {
   rt::Ref<rt::Texture> texture;
 };
 
-// One brush image: a texture as it is, or an image composed of several.
+// One brush image: a texture as it is, which needs no `rect`, or an image composed of several.
 class PaintingBrushConfig : public rt::DataAsset {
   RT_OBJECT(PaintingBrushConfig)
   std::vector<SubBrush> Brushes;

@@ -266,7 +266,7 @@ Vector2 UIPaintingBoard::ScreenToPixel(Vector2 position) const {
   // Strokes draw nothing at no number.
   return rt::ScreenPointToShare(*GetComponent<rt::RectTransform>(), position, FindCamera(*this))
              .value_or(Vector2{NAN, NAN}) *
-         Vector2{float(GetWidth()), float(GetHeight())};
+         Vector2{float(GetWidth()), float(GetHeight())} / GetQuality();
 }
 
 }  // namespace App::Main::TinyModule::Painting

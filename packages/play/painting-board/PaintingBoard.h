@@ -34,7 +34,7 @@ class PaintingBoard : public rt::Behaviour {
   AUTHORED_PROPERTY(rt::Ref<rt::Texture>, Mask)
   AUTHORED_PROPERTY(rt::Color, MaskColor, rt::Color::Black())
   AUTHORED_PROPERTY(uint32_t, Seed, 2024)
-  // The position and size of every stamp are multiplied by it when it is drawn.
+  // The position and size of every stamp are multiplied by it when it is drawn. ScreenToPixel allows for that.
   AUTHORED_SETTING(float, Quality, 1, 0.5f, 1)
 
   // Begins anew with one sub-board for each configuration. Without any, the old sub-boards stay.

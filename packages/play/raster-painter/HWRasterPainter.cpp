@@ -36,7 +36,7 @@ struct Ids {
   rt::PropertyId areas = "_Areas", rwAreas = "_RWAreas", map = "_PositionBuffer", rwMap = "_RWPositionBuffer";
   rt::PropertyId colors = "_ColorBuffer", previousColors = "_PreviousColorBuffer", rwColors = "_RWColorBuffer";
   rt::PropertyId depth = "_DepthBuffer", rwDepth = "_RWDepthBuffer";
-  rt::PropertyId params = "_Params", params2 = "_Params2", color = "_Color", mvp = "_MVPMatrix";
+  rt::PropertyId params = "_Params", params2 = "_Params2", color = "_Color", ground = "_Ground", mvp = "_MVPMatrix";
   rt::PropertyId minimum = "_MinimumPositionBuffer", rwMinimum = "_RWMinimumPositionBuffer";
   rt::PropertyId maximum = "_MaximumPositionBuffer", rwMaximum = "_RWMaximumPositionBuffer";
   rt::PropertyId left = "_ClipedLeft", right = "_ClipedRight", bottom = "_ClipedBottom", top = "_ClipedTop";
@@ -298,24 +298,26 @@ void HWRasterPainter::Dispose() {
 
 void HWRasterPainter::Alloc(const std::string& name, int width, int height, bool unorderAccess) {
   if (m_Targets.contains(name)) return;
-  m_Targets.emplace(name,
-                    rt::RenderTexture::GetTemporary({.width = width, .height = height, .randomWrite = unorderAccess}));
+  m_Targets[name].texture =
+      rt::RenderTexture::GetTemporary({.width = width, .height = height, .randomWrite = unorderAccess});
 }
 
 void HWRasterPainter::Free(const std::string& name) {
-  for (auto* table : {&m_Targets, &m_Depths}) {
-    if (auto entry = table->extract(name)) rt::RenderTexture::ReleaseUnlessHeld(std::move(entry.mapped()));
-  }
+  const auto entry = m_Targets.extract(name);
+  if (!entry) return;
+  for (Texture* texture : {&entry.mapped().texture, &entry.mapped().depth})
+    rt::RenderTexture::ReleaseUnlessHeld(std::move(*texture));
 }
 
 rt::Ref<rt::RenderTexture> HWRasterPainter::Peek(const std::string& name) const {
   auto found = m_Targets.find(name);
-  return found == m_Targets.end() ? nullptr : found->second;
+  return found == m_Targets.end() ? nullptr : found->second.texture;
 }
 
 void HWRasterPainter::ClearRenderTarget(const std::string& name, rt::Color color) {
   const Texture target = Peek(name);
   if (!target) return;
+  m_Targets[name].ground = color;
   if (target->GetDescriptor().randomWrite) {
     return Run("ClearRenderTarget", m_Core, Kernel::ClearColor)
         .With(Id().params, target->GetWidth(), target->GetHeight())
@@ -367,12 +369,10 @@ void HWRasterPainter::Read(const std::string& name, const rt::Ref<rt::RenderText
     Execute("Read", [&](rt::CommandBuffer& commands) { commands.Blit(source, buffer); });
 }
 
-HWRasterPainter::Texture HWRasterPainter::DrawDepth(const std::string& brushName, const Texture& brush,
-                                                    const rt::Matrix4x4& mvp) {
-  const int width = brush->GetWidth(), height = brush->GetHeight();
+void HWRasterPainter::DrawDepth(Named& brush, const rt::Matrix4x4& mvp) {
+  const int width = brush.texture->GetWidth(), height = brush.texture->GetHeight();
   const int vertices = m_RawPositions->GetCount(), triangles = m_RawIndices->GetCount() / 3;
-  Texture& depth = m_Depths[brushName];
-  if (!depth) depth = TakeFloats(width, height, rt::TextureFormat::R32F);
+  if (!brush.depth) brush.depth = TakeFloats(width, height, rt::TextureFormat::R32F);
   const Buffer projected = MakeBuffer(vertices, m_RawPositions->GetStride()), areas = MakeBuffer(triangles, 16);
   Run("Draw", m_Core, Kernel::PositionProjection)
       .With(Id().params, vertices, width, height)
@@ -393,9 +393,8 @@ HWRasterPainter::Texture HWRasterPainter::DrawDepth(const std::string& brushName
       .With(Id().areas, areas)
       .With(Id().positions, projected)
       .With(Id().indices, m_RawIndices)
-      .With(Id().rwDepth, depth)
+      .With(Id().rwDepth, brush.depth)
       .Over(width, height);
-  return depth;
 }
 
 void HWRasterPainter::Draw(const std::string& brushName, const std::string& targetName, bool isWipe, rt::Vector3 origin,
@@ -412,7 +411,7 @@ void HWRasterPainter::Draw(const std::string& brushName, const std::string& targ
       Projector(GetTransform()->GetLocalToWorldMatrix(),
                 rt::Matrix4x4::TRS(origin, rt::Quaternion::LookRotation(direction, upwards), rt::Vector3::One()),
                 projectionSize, clipDistance, float(m_Width) / m_Height, orthographic);
-  const Texture depth = m_UseDepth ? DrawDepth(brushName, brush, mvp) : nullptr;
+  if (m_UseDepth) DrawDepth(m_Targets[brushName], mvp);
 
   const int across = m_MinimumPositions->GetWidth(), up = m_MinimumPositions->GetHeight();
   Texture clipped = TakeFloats(across, up, rt::TextureFormat::R32F);
@@ -431,14 +430,15 @@ void HWRasterPainter::Draw(const std::string& brushName, const std::string& targ
 
   Texture previous = rt::RenderTexture::GetTemporary(target->GetDescriptor());
   Execute("Draw", [&](rt::CommandBuffer& commands) { commands.CopyTexture(target, previous); });
-  Run("Draw", m_Core, depth ? Kernel::PixelProgram : Kernel::FastPixelProgram)
+  Run("Draw", m_Core, m_UseDepth ? Kernel::PixelProgram : Kernel::FastPixelProgram)
       .With(Id().params, m_Width, m_Height, !m_SingleChannel, isWipe)
       .With(Id().params2, brush->GetWidth(), brush->GetHeight(), m_DepthBias)
       .With(Id().map, m_Positions)
       .With(Id().mvp, mvp)
       .With(Id().color, m_BaseColor)
       .With(Id().colors, brush)
-      .With(Id().depth, depth)
+      .With(Id().depth, m_Targets[brushName].depth)
+      .With(Id().ground, m_Targets[targetName].ground)
       .With(Id().previousColors, previous)
       .With(Id().rwColors, target)
       .With(Id().clipped, clipped)

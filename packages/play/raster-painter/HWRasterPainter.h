@@ -20,7 +20,8 @@ namespace Kestrum::RasterPainter {
 //   painter->Draw("dot", "skin", false, eye, direction, 0.2f, 10, up, true);
 //   material->SetMainTexture(painter->Peek("skin"));
 //
-// A skin that begins clear is best cleared to white with alpha 0: that colour shows in the edges of its paint.
+// A wipe brings back what the target was last cleared to: a cover that is to be scratched off is written onto a clear
+// one. A skin that begins clear is best cleared to white with alpha 0: that colour shows in the edges of its paint.
 // Its kernels are the resource "RasterPainter/Core", and Paint.glsl beside it says how colours are blended.
 class HWRasterPainter : public rt::Behaviour {
   RT_OBJECT(HWRasterPainter)
@@ -95,7 +96,12 @@ class HWRasterPainter : public rt::Behaviour {
   void PrecomputeSlice(int column, int row, int level);
   void ComputeBounds();
   void ReleaseGeometry();
-  Texture DrawDepth(const std::string& brushName, const Texture& brush, const rt::Matrix4x4& mvp);
+  struct Named {
+    Texture texture;
+    rt::Color ground;  // what it was cleared to
+    Texture depth;     // of the mesh, as a projector with this brush sees it
+  };
+  void DrawDepth(Named& brush, const rt::Matrix4x4& mvp);
 
   int m_Width = 64, m_Height = 64;
 
@@ -105,7 +111,7 @@ class HWRasterPainter : public rt::Behaviour {
   Buffer m_RawPositions, m_RawIndices, m_RawUVs;
   Texture m_Positions;
   Texture m_MinimumPositions, m_MaximumPositions;  // of each tile of 8 x 8 texels
-  std::map<std::string, Texture> m_Targets, m_Depths;
+  std::map<std::string, Named> m_Targets;
 };
 
 }  // namespace Kestrum::RasterPainter

@@ -43,7 +43,6 @@ void VerletRopeLineDrawer::OnCreated() {
 
 void VerletRopeLineDrawer::OnLateFrame() {
   if (!IsVisible(rope)) return Erase();
-  ResetPlacement(*holder);
   if (!_lr) _lr = holder->GetOrAddComponent<rt::LineRenderer>();
   _lr->useWorldSpace = true;
   _lr->positions.clear();

@@ -3,8 +3,8 @@
 #include "engine/render/MeshRenderer.h"
 #include "play/rope/VerletRope.h"
 
-// Both draw a rope in every frame with a renderer on the `holder`, which they keep at the origin. Each rope needs a
-// holder of its own. While the rope's object or the drawer's is hidden, nothing is drawn.
+// Both draw a rope in every frame with a renderer on the `holder`. Each rope needs a holder of its own. While the
+// rope's object or the drawer's is hidden, nothing is drawn.
 namespace Kestrum::Nimbo::Rope {
 
 class VerletRopeLineDrawer : public rt::Behaviour {
@@ -33,7 +33,7 @@ struct CurveFrame {
   void MoveTo(rt::Vector3 center, rt::Vector3 way, rt::Quaternion turn);
 };
 
-// Draws a tube, whose two caps are a second sub-mesh.
+// Draws a tube, whose two caps are a second sub-mesh. It keeps the holder at the origin.
 class VerletRopeMeshDrawer : public rt::Behaviour {
   RT_OBJECT(VerletRopeMeshDrawer)
   rt::Ref<VerletRope> rope;

@@ -19,6 +19,9 @@ RT_CLASS(VerletRope, RT_BASES(rt::Behaviour), RT_FIELD(_updateMode), RT_FIELD(ro
          RT_FIELD(_presetDatas).Hidden().With(rt::Serialized));
 RT_CLASS(UnderwaterDampingForce, RT_BASES(rt::Behaviour, IVerletRopeForce), RT_FIELD(waterSurface));
 
+// The share of a force that water takes away. All of it or more would lift a rope into a knot.
+constexpr float kMostLift = 0.9f;
+
 IVerletRopeSimulation& VerletRope::GetSimulation() {
   if (!_simulation) {
     _simulation = rt::New<VerletRopeSimulationMono>(*this);
@@ -80,7 +83,7 @@ void VerletRope::AddForce(const rt::Ref<IVerletRopeForce>& provider) {
 
 rt::Vector3 UnderwaterDampingForce::GetForce(RopeSegment ropeSegment, rt::Vector3 force) {
   if (!IsActiveAndEnabled()) return {};
-  return -force * std::max(waterSurface - ropeSegment.posNow.y, 0.0f);
+  return -force * std::clamp(waterSurface - ropeSegment.posNow.y, 0.0f, kMostLift);
 }
 
 void UnderwaterDampingForce::OnCreated() {

@@ -107,7 +107,8 @@ class VerletRope : public rt::Behaviour {
   enum class State { Hangs, Lies, Swings } _state = State::Hangs;
 };
 
-// Works against the forces on the points of the rope beside it that lie under water, the more the deeper they are.
+// Works against the forces on the points of the rope beside it that lie under water, the more the deeper they are, down
+// to a depth of 0.9.
 class UnderwaterDampingForce : public rt::Behaviour, public IVerletRopeForce {
   RT_OBJECT(UnderwaterDampingForce)
   float waterSurface = 0;  // its y in the world

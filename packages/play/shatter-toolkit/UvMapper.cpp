@@ -21,13 +21,17 @@ void UvMapper::Map(std::span<const Vector3> points, Vector3 planeNormal, Tangent
     min = {std::min(min.x, place.x), std::min(min.y, place.y)};
     max = {std::max(max.x, place.x), std::max(max.y, place.y)};
   }
-  Fit(uvsA, min, max);
+  const rt::Matrix4x4& toWorld = GetTransform()->GetLocalToWorldMatrix();
+  Fit(uvsA, min, max, {toWorld.MultiplyVector(u).Magnitude(), toWorld.MultiplyVector(v).Magnitude()});
   uvsB = uvsA;
 }
 
-void TargetUvMapper::Fit(Uvs& uvs, Vector2 min, Vector2 max) const {
+void TargetUvMapper::Fit(Uvs& uvs, Vector2 min, Vector2 max, Vector2 unit) const {
   Vector2 middle = (min + max) / 2, half = (max - min) / 2;
-  if (square) half = Vector2::One() * std::max(half.x, half.y);
+  if (square) {
+    const float reach = std::max(half.x * unit.x, half.y * unit.y);
+    half = {reach / unit.x, reach / unit.y};
+  }
   if (centerMeshOrigo) {
     half += {std::abs(middle.x), std::abs(middle.y)};
     middle = {};
@@ -37,7 +41,7 @@ void TargetUvMapper::Fit(Uvs& uvs, Vector2 min, Vector2 max) const {
     uv = offset + Vector2{across(uv.x - middle.x, half.x), across(uv.y - middle.y, half.y)} * tiling;
 }
 
-void WorldUvMapper::Fit(Uvs& uvs, Vector2 min, Vector2) const {
+void WorldUvMapper::Fit(Uvs& uvs, Vector2 min, Vector2, Vector2) const {
   for (Vector2& uv : uvs) uv = (uv - min) * scale;
 }
 

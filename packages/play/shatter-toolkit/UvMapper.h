@@ -12,8 +12,9 @@ class UvMapper : public rt::Behaviour {
                    Tangents& tangentsB, Uvs& uvsA, Uvs& uvsB);
 
  protected:
-  // Turns places in the plane, which lie between these two corners, into texture coordinates.
-  virtual void Fit(Uvs& uvs, rt::Vector2 min, rt::Vector2 max) const = 0;
+  // Turns places in the plane, which lie between these two corners, into texture coordinates. The object's scale makes
+  // a unit that long in the world, across the plane and up.
+  virtual void Fit(Uvs& uvs, rt::Vector2 min, rt::Vector2 max, rt::Vector2 unit) const = 0;
 };
 
 // Stretches the texture over each cut.
@@ -24,7 +25,7 @@ class TargetUvMapper : public UvMapper {
   bool centerMeshOrigo = false;  // its middle lies over the mesh's origin
 
  protected:
-  void Fit(Uvs& uvs, rt::Vector2 min, rt::Vector2 max) const override;
+  void Fit(Uvs& uvs, rt::Vector2 min, rt::Vector2 max, rt::Vector2 unit) const override;
 };
 
 // Gives the texture the same size on all cuts.
@@ -33,7 +34,7 @@ class WorldUvMapper : public UvMapper {
   rt::Vector2 scale = rt::Vector2::One();
 
  protected:
-  void Fit(Uvs& uvs, rt::Vector2 min, rt::Vector2 max) const override;
+  void Fit(Uvs& uvs, rt::Vector2 min, rt::Vector2 max, rt::Vector2 unit) const override;
 };
 
 }  // namespace Kestrum::Nimbo::ShatterToolkit

@@ -23,11 +23,6 @@ void CallAndForget(rt::Action<>& slot) {
   if (const rt::Action<> call = std::exchange(slot, nullptr)) call();
 }
 
-void ShowControls() {
-  MaskUIStoryManager::GetIns()->ShowAllButton();
-  MaskUIStoryManager::GetIns()->HideSlideComplete();
-}
-
 }  // namespace
 
 rt::Task<> StoryTransAnimation::TargetPhaseComplete() {
@@ -170,10 +165,8 @@ void Self::ReceiveMaskInteractiveBack(const rt::Box& time) {
     return UnloadReturned([this] {
       Ininteraction = false;
       MaskVideoManager::GetIns()->PauseControlState = true;
-      ShowControls();
     });
   }
-  ShowControls();
   Ininteraction = false;
   DeLayWantToExtenSion::DelayToDo(delay, WhileAlive(this, [this] {
                                     UnloadReturned([] {
@@ -197,7 +190,6 @@ void Self::ReceiveBigInteractiveBack() {
   ShowTransition(segment, [this, goOn](rt::Ref<rt::SceneObject> transition) {
     const auto leave = [=, this] {
       UnloadReturned(goOn);
-      ShowControls();
       EndTransition(transition);
     };
     CallLater(leave, 0.5);

@@ -187,7 +187,8 @@ void Self::Pause() {
 
 void Self::Play() {
   HoldWaits(_isPaused = false);
-  if (const auto channel = GetBgm()) channel->UnPause();
+  // What plays on would fade in anew.
+  if (const auto channel = GetBgm(); channel && channel->IsPaused()) channel->UnPause();
 }
 
 void Self::OnEnabled() {

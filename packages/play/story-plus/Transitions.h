@@ -14,7 +14,9 @@ class TransictionBase : public rt::Behaviour {
   virtual void StartShow(rt::Action<> complete) = 0;
 };
 
-// Bubbles that rise for a second of real time, and then stand still until they are ended. They switch the fog off.
+// Bubbles that rise for a second of real time, and then stand still until they are ended. They switch the fog off. The
+// film would hide them: among their children is a camera that sees their layer alone, clears only the depth, and has a
+// higher `depth` than the films' and the interactions' cameras.
 class MaskQipaoTrans : public TransictionBase {
   RT_OBJECT(MaskQipaoTrans)
   std::vector<rt::Ref<rt::ParticleSystem>> xunhuanParticles;  // loop until the end

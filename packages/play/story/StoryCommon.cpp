@@ -30,8 +30,7 @@ bool StoryCommon::IsRayHit(const Object& obj, const rt::Ref<rt::Camera>& camera,
 
 bool StoryCommon::IsRayHit(const Object& obj, const rt::Ref<rt::Camera>& camera, rt::Vector3 WorldPosition,
                            int layerMask) {
-  const rt::Vector3 eye = camera->GetTransform()->GetPosition();
-  return IsRayHit(obj, rt::Ray::Towards(eye, WorldPosition - eye), layerMask);
+  return IsRayHit(obj, camera->ScreenPointToRay(camera->WorldToScreenPoint(WorldPosition)), layerMask);
 }
 
 bool StoryCommon::IsRayHit(const Object& obj, const rt::Ray& ray, int layerMask) {

@@ -27,6 +27,7 @@ class StoryEvent {
 class StoryModel {
  public:
   static constexpr const char* PROGRESS_KEY = "progress";  // in GetData(): the highest segment that has begun
+  // A flag in ZQV::TempData: the story was seen to its end. Reading takes it away.
   static constexpr const char* COMPLETE_STATE = "complete_state";
 
   static inline bool ButtonState = false;               // the controls take presses

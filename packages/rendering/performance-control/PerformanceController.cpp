@@ -38,6 +38,13 @@ struct State {
   std::optional<float> requestTimeout;
 } state;
 
+void SetupUsualFps(PerformanceController& controller) { controller.SetupFps(30, 30, 30, 6); }
+
+// What a game has asked for ends with it.
+const rt::StateReset gameReset([] {
+  PerformanceController::Close();
+  if (state.instance) SetupUsualFps(*state.instance);
+});
 const rt::StateReset reset(rt::Until::ProcessEnds, [] { state = {}; });
 
 }  // namespace
@@ -66,7 +73,7 @@ void PerformanceController::Initialize() {
     state.qualityLevel = std::exchange(rt::Application::Get().qualityLevel, 1);
     state.downloadBufferSize = std::exchange(::ZQV::DL::downloadBufferSize, 8196);
   }
-  controller->SetupFps(30, 30, 30, 6);
+  SetupUsualFps(*controller);
   state.requestTimeout = std::exchange(::ZQV::DL::defaultRequestTimeout, 10);
   state.sleepTimeout = std::exchange(screen.sleepTimeout, rt::Screen::kNeverSleep);
   state.isInitialized = true;

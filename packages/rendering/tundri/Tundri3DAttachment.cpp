@@ -154,6 +154,7 @@ void Tundri3DAttachment::ReleaseArrays() {
 void Tundri3DAttachment::OnLateFrame() {
   if (m_StaticMode && m_StaticMesh) return;
   UpdateLocation();
+  if (m_Winds != FindWinds()) ApplyWind();
   auto UpdateJob = [this](int i) { m_Elements[i].bend *= 1 - m_Elements[i].resistance; };
   Core::RunParallel(UpdateJob, m_ElementCount);
   Prepare();
@@ -192,6 +193,7 @@ void Tundri3DAttachment::Create(std::span<const rt::Ref<rt::Mesh>> meshes, std::
   InitializeElements(m_ElementCount, added);
   ApplyLightmap(m_ElementCount, added);
   m_ElementCount += added;
+  m_Winds.clear();  // The new ones have felt none.
   m_DirtyMesh = m_DirtyBounds = m_DirtyRendering = true;
   if (m_DynamicLocation) CreateSceneElements();
 }

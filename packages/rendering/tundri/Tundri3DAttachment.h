@@ -100,7 +100,8 @@ class Tundri3DAttachment : public rt::Behaviour, public rt::IEditorHooks {
   rt::Ref<rt::Texture2D> GetLightmap(rt::Vector4& scaleOffset) const;
 
   std::vector<rt::Ref<Tundri3DWindField>>& GetSceneWindField() { return m_SceneWindFields; }
-  // Gives each element the mean rotation of the wind fields that reach it. A single field reaches all.
+  // Gives each element the mean rotation of the wind fields that reach it. A single field reaches all. It is called
+  // whenever one of them has moved.
   void ApplyWind();
   // Pushes the elements within the sphere away from its centre, and appends their indices to the list.
   void Touch(rt::Vector3 center, float radius, float strength, std::vector<int>* touched = nullptr);
@@ -128,6 +129,13 @@ class Tundri3DAttachment : public rt::Behaviour, public rt::IEditorHooks {
   void OnDisabled() override;
 
  private:
+  struct Wind {
+    rt::Quaternion rotation;
+    rt::Vector3 position;
+    float radius;
+    bool operator==(const Wind&) const = default;
+  };
+
   void Initialize();
   void AddMapElements();
   void InitializeElements(int first, int count);
@@ -135,6 +143,7 @@ class Tundri3DAttachment : public rt::Behaviour, public rt::IEditorHooks {
   void ReleaseArrays();
   rt::Matrix4x4 GetUnscaledPlacement() const;
   void UpdateLocation();
+  std::vector<Wind> FindWinds();
   void FindSceneElements();
   void DestroySceneElements();
 
@@ -157,6 +166,7 @@ class Tundri3DAttachment : public rt::Behaviour, public rt::IEditorHooks {
   rt::Vector4 m_LightmapST{1, 1, 0, 0};
   bool m_StaticMode = false;
   std::vector<rt::Ref<Tundri3DWindField>> m_SceneWindFields;
+  std::vector<Wind> m_Winds;  // Those that the elements feel.
 
   rt::Ref<rt::MeshCollider> m_Collider;
   rt::NativeArray<Element> m_Elements;

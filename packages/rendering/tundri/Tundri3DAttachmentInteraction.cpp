@@ -28,23 +28,26 @@ rt::Color ColorOf(const Element& element) { return {element.color.x, element.col
 
 }  // namespace
 
-void Tundri3DAttachment::ApplyWind() {
+std::vector<Tundri3DAttachment::Wind> Tundri3DAttachment::FindWinds() {
   std::erase_if(m_SceneWindFields, [](const auto& field) { return !field; });
-  const int count = int(m_SceneWindFields.size());
+  std::vector<Wind> winds;
+  for (const auto& field : m_SceneWindFields)
+    winds.push_back({field->GetTransform()->GetRotation(), field->GetTransform()->GetPosition(), field->GetRadius()});
+  return winds;
+}
+
+void Tundri3DAttachment::ApplyWind() {
+  m_Winds = FindWinds();
+  const int count = int(m_Winds.size());
   if (count == 0) return;
   std::vector<rt::Quaternion> rotations;
-  std::vector<::Corvane::Math::Sphere> spheres;
-  for (const auto& field : m_SceneWindFields) {
-    rotations.push_back(field->GetTransform()->GetRotation());
-    spheres.emplace_back(field->GetTransform()->GetPosition(), field->GetRadius());
-  }
+  for (const Wind& wind : m_Winds) rotations.push_back(wind.rotation);
   std::vector<float> weights(count);
   auto UpdateWindJob = [&](int i) {
     Element& element = m_Elements[i];
     for (int k = 0; k < count; ++k) {
-      const auto [center, radius] = spheres[k];
-      weights[k] =
-          1 - std::min(1.0f, (element.objectToWorld.GetPosition() - center).SqrMagnitude() / (radius * radius));
+      const rt::Vector3 way = element.objectToWorld.GetPosition() - m_Winds[k].position;
+      weights[k] = 1 - std::min(1.0f, way.SqrMagnitude() / (m_Winds[k].radius * m_Winds[k].radius));
     }
     if (count > 1 && std::ranges::max(weights) == 0) return;
     element.wind_rotation =

@@ -25,7 +25,8 @@ class Tundri3DMap : public rt::DataAsset {
   int Version = -1;
 };
 
-// Wind along the object's forward direction, strongest at its position.
+// Wind along the object's forward direction, equally strong everywhere. Where several reach a tuft, those whose middle is
+// near count more.
 class Tundri3DWindField : public rt::Component, public rt::IEditorHooks {
   RT_OBJECT(Tundri3DWindField)
   float GetRadius() const { return m_Radius; }

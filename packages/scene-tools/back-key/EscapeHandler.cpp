@@ -153,7 +153,8 @@ std::string EscapeHandler::GetToastText(const std::string& language) {
 void EscapeHandler::ClearEverything() {
   _handlers.reset();
   _defaultHandler = nullptr;
-  _lastPress = _lastBackPress = rt::Time::GetRealTime();
+  _lastPress = kNever;
+  _lastBackPress = rt::Time::GetRealTime();
   CoreTimer::Remove(_frameLoopId);
   _frameLoopId = 0;
 }

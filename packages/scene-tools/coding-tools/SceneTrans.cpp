@@ -126,7 +126,8 @@ void SceneTrans::Step() {
   Refresh(false);
   if (!IsRunning()) return;
   const bool isClosing = currentTransitMode == Mode::Shrink;
-  currentTransitTime += rt::Time::GetDeltaTime();
+  // A pause menu stops the game's time. But a long frame, as after the load of a scene, must not skip the transition.
+  currentTransitTime += std::min(rt::Time::GetUnscaledDeltaTime(), rt::Time::GetMaximumDeltaTime());
   if (!(currentTransitTime < targetTransitTime)) {
     currentTransitTime = targetTransitTime;
     _isRunning = false;

@@ -5,6 +5,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/TrailRenderer.h"
 #include "engine/ui/RectTransform.h"
+#include "scene-tools/screen-adapter/ScreenAdapters.h"
 
 namespace Kestrum::Nimbo::InformationSave {
 
@@ -37,6 +38,7 @@ DESCRIBE_KIND(PlayableDirectorInfo, RT_FIELD(trackNames), RT_FIELD(bindingSource
 
 namespace {
 
+namespace DesignView = ScreenAdapter::DesignView;
 using rt::BoxCollider, rt::Camera, rt::RectTransform, rt::SceneObject, rt::TrailRenderer, rt::Transform;
 
 struct Property {
@@ -45,6 +47,12 @@ struct Property {
       : get([=](const SceneObject& object) { return ((*object.GetComponent<C>()).*getter)(); }),
         set([=](const SceneObject& object, const rt::Box& value) {
           ((*object.GetComponent<C>()).*setter)(value.Get<V>());
+        }) {}
+  template <class V, class C>
+  Property(V (*getter)(const C&), void (*setter)(C&, V))
+      : get([=](const SceneObject& object) { return getter(*object.GetComponent<C>()); }),
+        set([=](const SceneObject& object, const rt::Box& value) {
+          setter(*object.GetComponent<C>(), value.Get<V>());
         }) {}
   Property(std::function<rt::Box(const SceneObject&)> get, std::function<void(const SceneObject&, const rt::Box&)> set)
       : get(std::move(get)), set(std::move(set)) {}
@@ -78,8 +86,8 @@ const Property& FindProperty(std::string_view field) {
       {"anchorMax", {&RectTransform::GetAnchorMax, &RectTransform::SetAnchorMax}},
       {"pivot", {&RectTransform::GetPivot, &RectTransform::SetPivot}},
       {"orthographic", {&Camera::GetIsOrthographic, &Camera::SetIsOrthographic}},
-      {"orthographicSize", {&Camera::GetOrthographicSize, &Camera::SetOrthographicSize}},
-      {"fieldofView", {&Camera::GetFieldOfView, &Camera::SetFieldOfView}},
+      {"orthographicSize", {&DesignView::GetOrthographicSize, &DesignView::SetOrthographicSize}},
+      {"fieldofView", {&DesignView::GetFieldOfView, &DesignView::SetFieldOfView}},
       {"center", {&BoxCollider::GetCenter, &BoxCollider::SetCenter}},
       {"size", {&BoxCollider::GetSize, &BoxCollider::SetSize}},
       {"time",

@@ -5,7 +5,6 @@
 
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
-#include "engine/ui/RawImage.h"
 
 namespace QMRT::Tween {
 
@@ -33,6 +32,7 @@ RT_CLASS(QMRTTweenEmpty, RT_BASES(QMRTTweenBase));
 
 namespace {
 
+namespace DesignView = ::Kestrum::Nimbo::ScreenAdapter::DesignView;
 using rt::LayoutElement, rt::Vector2, rt::Vector3, rt::Vector4;
 using Handle = QMRTTweenBase::Handle;
 
@@ -82,39 +82,24 @@ void QMRTTweenLayoutElement::Write() {
   if (index < std::size(kLayoutSizes)) (*target.*kLayoutSizes[index].set)(currentValue.x);
 }
 
-void QMRTTweenCameraFieldOfView::Read(Vector3& value) {
-  const auto adapter = FindAdapter();
-  value.x = adapter ? adapter->GetDesignFOV() : targetCamera->GetFieldOfView();
-}
+void QMRTTweenCameraFieldOfView::Read(Vector3& value) { value.x = DesignView::GetFieldOfView(*targetCamera); }
 
-void QMRTTweenCameraFieldOfView::Write() {
-  const auto adapter = FindAdapter();
-  adapter ? adapter->CheckScaleApplyFOV(currentValue.x) : targetCamera->SetFieldOfView(currentValue.x);
-}
+void QMRTTweenCameraFieldOfView::Write() { DesignView::SetFieldOfView(*targetCamera, currentValue.x); }
 
-void QMRTTweenCameraSize::Read(Vector3& value) {
-  const auto adapter = FindAdapter();
-  value.x = adapter ? adapter->GetDesignOrthographicSize() : targetCamera->GetOrthographicSize();
-}
+void QMRTTweenCameraSize::Read(Vector3& value) { value.x = DesignView::GetOrthographicSize(*targetCamera); }
 
 void QMRTTweenCameraSize::Write() {
-  if (accumulatedTime <= startDelay) return;
-  const auto adapter = FindAdapter();
-  adapter ? adapter->CheckScaleApplyOrthographicSize(currentValue.x)
-          : targetCamera->SetOrthographicSize(currentValue.x);
-}
-
-void QMRTTweenMaterialColorAlpha::FindTarget() {
-  TakeOwn(meshRenderer, *this);
-  if (HasTarget()) materialColor = meshRenderer->GetMaterial()->GetColor();
+  if (accumulatedTime > startDelay) DesignView::SetOrthographicSize(*targetCamera, currentValue.x);
 }
 
 void QMRTTweenMaterialColorAlpha::PreStart() {
+  if (alphaFromValue == 0 && alphaToValue == 0) return;
   fromValue.x = alphaFromValue;
   toValue.x = alphaToValue;
 }
 
 void QMRTTweenMaterialColorAlpha::Write() {
+  materialColor = meshRenderer->GetMaterial()->GetColor();
   materialColor.a = currentValue.x;
   meshRenderer->GetMaterial()->SetColor(materialColor);
 }
@@ -161,8 +146,7 @@ void QMRTTweenColor::SetAlphas(float from, float to) {
 }
 
 void QMRTTweenColor::FindTarget() {
-  if (!uiImageTarget) uiImageTarget = GetComponent<rt::UIImage>();
-  if (!uiImageTarget) uiImageTarget = GetComponent<rt::RawImage>();
+  if (!uiImageTarget) uiImageTarget = GetComponent<rt::Graphic>();
   if (!uiImageTarget && !rendererTarget) rendererTarget = GetComponent<rt::Renderer>();
   if (!uiImageTarget && !rendererTarget)
     isTweenerPlaying = autoPlay = false;

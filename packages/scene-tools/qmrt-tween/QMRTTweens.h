@@ -130,9 +130,6 @@ class QMRTCameraTween : public QMRTPropertyTween {
   rt::Ref<rt::Camera> targetCamera;
 
  protected:
-  // What fits the camera to the screen gets and gives the values of the design.
-  using Adapter = ::Kestrum::Nimbo::ScreenAdapter::CameraScreenAdapterV2;
-  rt::Ref<Adapter> FindAdapter() const { return targetCamera->GetComponent<Adapter>(); }
   void FindTarget() override { TakeOwn(targetCamera, *this); }
   bool HasTarget() const override { return bool(targetCamera); }
   bool IsAdvancing() const override { return QMRTPropertyTween::IsAdvancing() && targetCamera; }
@@ -176,12 +173,12 @@ class QMRTTweenMaterialFloat : public QMRTPropertyTween {
  protected:
   void FindTarget() override { TakeOwn(rendererTarget, *targetTransform); }
   bool HasTarget() const override { return rendererTarget && rendererTarget->GetSharedMaterial(); }
-  void PreStart() override {}
+  void Read(rt::Vector3& value) override { value.x = rendererTarget->GetMaterial()->GetFloat(shaderFloatKey); }
   void Write() override { rendererTarget->GetMaterial()->SetFloat(shaderFloatKey, currentValue.x); }
 };
 
-// Fades the colour that the material had when the tween was created; alphas go from 0 to 1. Its own two count at the
-// start, whatever an Init has said before.
+// Fades the material's colour; alphas go from 0 to 1. Its own two count at the start, whatever an Init has said before,
+// unless both are 0.
 class QMRTTweenMaterialColorAlpha : public QMRTPropertyTween {
   RT_OBJECT(QMRTTweenMaterialColorAlpha)
   QMRTTweenMaterialColorAlpha() : QMRTPropertyTween(Frames::Playing) {}
@@ -190,7 +187,7 @@ class QMRTTweenMaterialColorAlpha : public QMRTPropertyTween {
   rt::Color materialColor;
 
  protected:
-  void FindTarget() override;
+  void FindTarget() override { TakeOwn(meshRenderer, *targetTransform); }
   bool HasTarget() const override { return meshRenderer && meshRenderer->GetSharedMaterial(); }
   void PreStart() override;
   void Write() override;
@@ -211,7 +208,8 @@ class QMRTTweenUV : public QMRTPropertyTween {
   void Write() override;
 };
 
-// Colours a graphic or a material. All four parts go from 0 to 255. Where neither end says an alpha, it stays.
+// Colours a graphic or a material. All four parts go from 0 to 255. Where neither end says an alpha, it stays; but from
+// the present colour it fades to `alphaToValue`, so say that. A sprite's own colour is multiplied.
 class QMRTTweenColor : public QMRTPropertyTween {
   RT_OBJECT(QMRTTweenColor)
   rt::Ref<rt::Graphic> uiImageTarget;

@@ -6,6 +6,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/text/Text.h"
+#include "engine/scene/SceneManager.h"
 #include "engine/scene/SceneObject.h"
 #include "engine/scene/Transform.h"
 #include "scene-tools/effects/EffectManager.h"
@@ -55,7 +56,13 @@ void AnimationEventListener::CheckTimes() {
 
 void AnimationEventListener::RemoveEvent(std::string clipName) {
   if (std::erase(ClipNames, clipName) == 0) return;
-  if (const auto clip = GetClip(_animator, clipName)) clip->events.clear();
+  // Copies of a figure share their clips.
+  const auto clip = GetClip(_animator, clipName);
+  const auto listensToo = [&](const rt::Ref<AnimationEventListener>& other) {
+    return std::ranges::count(other->ClipNames, clipName) > 0 && GetClip(other->_animator, clipName) == clip;
+  };
+  if (clip && std::ranges::none_of(rt::SceneManager::FindComponents<AnimationEventListener>(true), listensToo))
+    clip->events.clear();
   std::erase_if(_actionOptions, [&](const ActionOptions& options) { return options.ClipName == clipName; });
 }
 

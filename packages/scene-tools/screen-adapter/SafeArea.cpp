@@ -13,57 +13,42 @@ using Kestrum::Zaziv::DidavUrezi;
 
 namespace {
 
-int s_lastNotchSize = -1;  // negative: the host has not been asked
-int s_lastScreenWidth = -1, s_lastScreenHeight = -1;
-std::optional<rt::ScreenOrientation> s_lastOrientation;
-rt::Rect s_lastSafeArea;
-rt::Rect s_cachedSafeArea;  // the host's answer on an iPhone; zero when there is none
-int s_containers = 0;
+// For which screen the host was asked, and the size of the notch that it told of; 0 is none.
+struct {
+  int width = -1, height = -1;
+  std::optional<rt::ScreenOrientation> orientation;
+  float notchSize = 0;
+} s_last;
 
-const rt::StateReset reset(rt::Until::ProcessEnds, [] {
-  SafeAreaUtility::ClearCache();
-  s_lastSafeArea = {};
-  s_containers = 0;
-});
+const rt::StateReset reset(&SafeAreaUtility::ClearCache);
 
 rt::Vector2 ScreenSize() { return {float(rt::Screen::Get().width), float(rt::Screen::Get().height)}; }
-
-rt::Vector2 Truncate(rt::Vector2 v) { return {std::trunc(v.x), std::trunc(v.y)}; }
 
 }  // namespace
 
 rt::Rect SafeAreaUtility::GetSafeArea(float distanceToEdge, bool isDefaultMode) {
-  const rt::Screen& screen = rt::Screen::Get();
-  rt::Rect area = screen.GetSafeArea();
+  const rt::Rect area = rt::Screen::Get().GetSafeArea();
   if (rt::Application::Get().isEditor) return isDefaultMode ? GetSafeAreaCustom(distanceToEdge) : area;
 
-  if (!Approximately(area, s_lastSafeArea)) {
-    if (DidavUrezi::IsIphone() && DidavUrezi::HasNotch()) {
-      if (s_cachedSafeArea == rt::Rect()) s_cachedSafeArea = DidavUrezi::GetSafeArea();
-      area = s_cachedSafeArea;
-    }
-    s_lastSafeArea = area;
-  }
-  if (screen.width != s_lastScreenWidth || screen.height != s_lastScreenHeight || s_lastNotchSize < 0 ||
-      screen.orientation != s_lastOrientation) {
-    if (DidavUrezi::HasNotch()) area = AskHostForNotch();
-    s_lastOrientation = screen.orientation;
-    s_lastScreenWidth = screen.width;
-    s_lastScreenHeight = screen.height;
-  }
-  const bool isUsable = area.width >= 100 && area.height >= 100 && Truncate(area.Size()) != ScreenSize();
-  return isUsable ? area : GetSafeAreaCustom(distanceToEdge);
+  const float notchSize = AskHostForNotch();
+  const bool isWhole = std::trunc(area.width) == ScreenSize().x && std::trunc(area.height) == ScreenSize().y;
+  if (area.width >= 100 && area.height >= 100 && !isWhole) return area;
+  return GetSafeAreaCustom(notchSize > 0 ? notchSize : distanceToEdge);
 }
 
-rt::Rect SafeAreaUtility::AskHostForNotch() {
-  s_lastNotchSize = DidavUrezi::GetNotchSize();
-  if (DidavUrezi::IsIphone()) s_lastNotchSize = 0;
-  const rt::Rect area = DidavUrezi::IsIphone() ? DidavUrezi::GetSafeArea() : GetSafeAreaCustom(s_lastNotchSize);
+float SafeAreaUtility::AskHostForNotch() {
   const rt::Screen& screen = rt::Screen::Get();
+  if (screen.width == s_last.width && screen.height == s_last.height && screen.orientation == s_last.orientation)
+    return s_last.notchSize;
+  s_last = {screen.width, screen.height, screen.orientation};
+  // An iPhone has told the engine already.
+  if (DidavUrezi::IsIphone() || !DidavUrezi::HasNotch()) return 0;
+  s_last.notchSize = float(DidavUrezi::GetNotchSize());
+  const rt::Rect area = GetSafeAreaCustom(s_last.notchSize);
   rt::Log(fmt::format("[SafeArea] safeArea 0: ({}, {}, {}, {}), screenSize: {}x{}, notchSize: {}, orientation: {}",
-                      area.x, area.y, area.width, area.height, screen.width, screen.height, s_lastNotchSize,
+                      area.x, area.y, area.width, area.height, screen.width, screen.height, s_last.notchSize,
                       rt::EnumName(screen.orientation)));
-  return area;
+  return s_last.notchSize;
 }
 
 rt::Rect SafeAreaUtility::GetSafeAreaCustom(float notchSize) {
@@ -76,34 +61,20 @@ rt::Rect SafeAreaUtility::ScaleSafeArea(rt::Rect safeArea, const rt::Ref<rt::Can
 }
 
 float SafeAreaUtility::CalculateSale(const rt::Ref<rt::CanvasScaler>& canvasScaler) {
-  return rt::CanvasScaler::CalculateMatch(ScreenSize(), canvasScaler->GetReferenceResolution(),
-                                          canvasScaler->GetMatchWidthOrHeight());
+  return canvasScaler->CalculateScale(ScreenSize());
 }
 
-void SafeAreaUtility::ClearCache() {
-  s_lastNotchSize = s_lastScreenWidth = s_lastScreenHeight = -1;
-  s_lastOrientation.reset();
-  s_cachedSafeArea = {};
-}
-
-void SafeAreaContainerBase::OnCreated() { ++s_containers; }
-
-void SafeAreaContainerBase::OnDestroyed() {
-  // The others go on with what the host has told.
-  if (--s_containers <= 0) SafeAreaUtility::ClearCache();
-  OnSafeAreaChange.Clear();
-}
+void SafeAreaUtility::ClearCache() { s_last = {}; }
 
 bool SafeAreaContainerBase::CanFit() {
   if (!_canvasScaler) _canvasScaler = GetComponentInParent<rt::CanvasScaler>();
   if (!_canvasScaler) return false;
-  if (_canvasScaler->GetScreenMatchMode() != rt::ScreenMatchMode::MatchWidthOrHeight) {
-    rt::LogError("SafeAreaContainer仅支持MatchWidthOrHeight模式的Canvas");
-    return false;
-  }
-  // A screen or a design of no size gives no scale.
-  return std::isnormal(SafeAreaUtility::CalculateSale(_canvasScaler));
+  if (_canvasScaler->GetScreenMatchMode() == rt::ScreenMatchMode::MatchWidthOrHeight) return true;
+  rt::LogError("SafeAreaContainer仅支持MatchWidthOrHeight模式的Canvas");
+  return false;
 }
+
+void SafeAreaContainerBase::OnDestroyed() { OnSafeAreaChange.Clear(); }
 
 rt::Rect SafeAreaContainerBase::GetScreenArea() const {
   return SafeAreaUtility::GetSafeArea(DISTANCE_TO_EDGE, _testMode == EditorTestMode::框架默认);
@@ -127,15 +98,12 @@ void SafeAreaContainerBase::RaiseChange() {
 }
 
 void SafeAreaContainer::OnCreated() {
-  SafeAreaContainerBase::OnCreated();
   if (_initAwake) Initialize();
 }
 
 void SafeAreaContainer::OnStarted() {
   if (!_initAwake) Initialize();
 }
-
-void SafeAreaContainer::OnFocused(bool) { s_cachedSafeArea = {}; }
 
 void SafeAreaContainer::Initialize() {
   if (!rt::Application::Get().isEditor) MakeSafeArea();
@@ -166,6 +134,8 @@ void SafeAreaAdaptiveContainer::OnFrame() {
 }
 
 void SafeAreaAdaptiveContainer::CalculateOriginalSize() {
+  _anchorMin = _rectTransform->GetAnchorMin();
+  _anchorMax = _rectTransform->GetAnchorMax();
   _originalMin = _rectTransform->GetOffsetMin();
   _originalTopRight = -_rectTransform->GetOffsetMax();
 }
@@ -188,10 +158,10 @@ void SafeAreaAdaptiveContainer::Resize(rt::Rect safeArea, float aspect, bool isF
   const rt::Vector2 canvas = ScreenSize() / SafeAreaUtility::CalculateSale(_canvasScaler);
   const rt::Vector2 full =
       isFixedHeight ? rt::Vector2{canvas.y * aspect, canvas.y} : rt::Vector2{canvas.x, canvas.x / aspect};
-  const rt::Vector2 originalMax = full - _originalTopRight;
+  const rt::Vector2 min = full * _anchorMin + _originalMin, max = full * _anchorMax - _originalTopRight;
   const rt::Rect safe = ApplyFitMode(safeArea, canvas);
-  const float left = std::max(safe.x, _originalMin.x), right = std::min(safe.Max().x, originalMax.x);
-  const float bottom = std::max(safe.y, _originalMin.y), top = std::min(safe.Max().y, originalMax.y);
+  const float left = std::max(safe.x, min.x), right = std::min(safe.Max().x, max.x);
+  const float bottom = std::max(safe.y, min.y), top = std::min(safe.Max().y, max.y);
   PlaceAt({left, bottom, right - left, top - bottom});
   SetAnchors({0, 0}, {1, 1});
   _lastSafeArea = safeArea;

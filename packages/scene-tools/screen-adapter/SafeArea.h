@@ -8,19 +8,20 @@
 class SafeAreaUtility {
  public:
   // Returns it in pixels from the lower left corner. Where the device tells of none, very wide and upright screens get
-  // side margins of `distanceToEdge`, in pixels of a screen of 1366 x 768; `isDefaultMode` forces these in the editor.
-  // The host's notch size counts only in the call that first sees a size or an orientation of the screen.
+  // side margins as wide as the notch that the host tells of, or else of `distanceToEdge`, in pixels of a screen of
+  // 1366 x 768; `isDefaultMode` forces these in the editor.
   static rt::Rect GetSafeArea(float distanceToEdge, bool isDefaultMode);
   // Converts from pixels to the canvas's units.
   static rt::Rect ScaleSafeArea(rt::Rect safeArea, const rt::Ref<rt::CanvasScaler>& canvasScaler);
-  // Returns the pixels to a unit that the scaler gives on the present screen when it matches width or height.
+  // Returns the pixels to a unit that the scaler gives on the present screen.
   static float CalculateSale(const rt::Ref<rt::CanvasScaler>& canvasScaler);
   static bool Approximately(rt::Rect a, rt::Rect b) { return rt::IsNear(a, b); }
   static void ClearCache();
 
  private:
   static rt::Rect GetSafeAreaCustom(float notchSize);
-  static rt::Rect AskHostForNotch();
+  // Returns 0 where there is none. It asks once for each size and orientation of the screen.
+  static float AskHostForNotch();
 };
 
 // What both containers share. They need a canvas scaler above them that matches width or height: without any they do
@@ -41,7 +42,6 @@ class SafeAreaContainerBase : public rt::Behaviour {
   rt::Event<> OnSafeAreaChange;
 
  protected:
-  void OnCreated() override;
   void OnDestroyed() override;
 
   // Finds the scaler, and tells whether the container can be fitted with it.
@@ -68,7 +68,6 @@ class SafeAreaContainer : public SafeAreaContainerBase {
   void OnCreated() override;
   void OnStarted() override;
   void OnFrame() override { MakeSafeArea(); }
-  void OnFocused(bool) override;
 
  private:
   void Initialize();
@@ -76,7 +75,7 @@ class SafeAreaContainer : public SafeAreaContainerBase {
   float _lastScale = 0;
 };
 
-// Cuts a rectangle that is authored with margins inside the whole canvas down to what is safe of it.
+// Cuts its authored rectangle, a child of the whole canvas, down to what is safe of it.
 class SafeAreaAdaptiveContainer : public SafeAreaContainerBase {
   RT_OBJECT(SafeAreaAdaptiveContainer)
   bool autoResize = true;  // fits in every frame
@@ -101,7 +100,8 @@ class SafeAreaAdaptiveContainer : public SafeAreaContainerBase {
 
   rt::Ref<rt::RectTransform> _rectTransform;
   rt::Rect _lastRectTransformRect;
-  // The authored margins, positive inwards: at the left and the bottom, and at the right and the top.
-  rt::Vector2 _originalMin, _originalTopRight;
+  // The authored anchors, and the margins from them, positive inwards: at the left and the bottom, and at the right and
+  // the top.
+  rt::Vector2 _anchorMin, _anchorMax, _originalMin, _originalTopRight;
   bool _isContainerReady = false;
 };

@@ -92,9 +92,13 @@ float CameraScreenAdapterV2::GetCurrentAspect() {
 LensSettings CameraScreenAdapterV2::GetLens() const {
   LensSettings lens = _virtualCamera ? _virtualCamera->lens : LensSettings();
   const rt::Ref<rt::Camera> camera = _virtualCamera ? _virtualCamera->FindCamera() : _camera;
-  // Not the main camera's numbers: they may have been fitted to this screen already.
-  if (!lens.FieldOfView) lens.FieldOfView = _camera ? _camera->GetFieldOfView() : 60;
-  if (!lens.OrthographicSize) lens.OrthographicSize = _camera ? _camera->GetOrthographicSize() : 5;
+  // The main camera's numbers may have been fitted to this screen already.
+  if (!lens.FieldOfView)
+    lens.FieldOfView = _camera ? _camera->GetFieldOfView() : camera ? DesignView::GetFieldOfView(*camera) : 60;
+  if (!lens.OrthographicSize)
+    lens.OrthographicSize = _camera  ? _camera->GetOrthographicSize()
+                            : camera ? DesignView::GetOrthographicSize(*camera)
+                                     : 5;
   if (!lens.Orthographic) lens.Orthographic = camera && camera->GetIsOrthographic();
   if (lens.Aspect <= 0) lens.Aspect = camera && !_virtualCamera ? camera->GetAspect() : Width() / Height();
   return lens;
@@ -166,6 +170,30 @@ float CameraScreenAdapterV2::CalFOV(float fov, float aspectRatio, float newWidth
 float CameraScreenAdapterV2::CalOrthographicSizeTo16x9(float size) { return size * 0.5625f * (Width() / Height()); }
 
 float CameraScreenAdapterV2::CalFOVTo16x9(float fov) { return ScaleAngle(fov, Width() / Height() * 0.5625f); }
+
+static rt::Ref<CameraScreenAdapterV2> FindAdapter(const rt::Camera& camera) {
+  return camera.GetComponent<CameraScreenAdapterV2>();
+}
+
+float DesignView::GetFieldOfView(const rt::Camera& camera) {
+  const auto adapter = FindAdapter(camera);
+  return adapter ? adapter->GetDesignFOV() : camera.GetFieldOfView();
+}
+
+void DesignView::SetFieldOfView(rt::Camera& camera, float fov) {
+  const auto adapter = FindAdapter(camera);
+  adapter ? adapter->CheckScaleApplyFOV(fov) : camera.SetFieldOfView(fov);
+}
+
+float DesignView::GetOrthographicSize(const rt::Camera& camera) {
+  const auto adapter = FindAdapter(camera);
+  return adapter ? adapter->GetDesignOrthographicSize() : camera.GetOrthographicSize();
+}
+
+void DesignView::SetOrthographicSize(rt::Camera& camera, float size) {
+  const auto adapter = FindAdapter(camera);
+  adapter ? adapter->CheckScaleApplyOrthographicSize(size) : camera.SetOrthographicSize(size);
+}
 
 void CanvasScreenAdapter::OnAwake() {
   _scale = GetCanvasThreshold(ScreenAdapterType);

@@ -97,6 +97,14 @@ class CameraScreenAdapterV2 : public BaseScreenAdapter {
   float _currentAspect = 0;  // 0: not worked out yet
 };
 
+// The view of a camera as its design has it, whether or not an adapter beside the camera fits it to the screen.
+namespace DesignView {
+float GetFieldOfView(const rt::Camera& camera);
+void SetFieldOfView(rt::Camera& camera, float fov);
+float GetOrthographicSize(const rt::Camera& camera);
+void SetOrthographicSize(rt::Camera& camera, float size);
+}  // namespace DesignView
+
 // Lets the canvas scaler on its object match the width on screens narrower than the design, and else the height.
 class CanvasScreenAdapter : public BaseScreenAdapter {
   RT_OBJECT(CanvasScreenAdapter)

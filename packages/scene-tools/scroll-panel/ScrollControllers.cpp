@@ -214,7 +214,7 @@ void ScrollPanelPageFlipController::ShowOff(float showDuration, float stayDurati
   const float home = panel->GetCurrentScrollVal();
   float target = panel->GetMaxScrollVal(), opposite = panel->GetMinScrollVal();
   if (inverseDirection) std::swap(target, opposite);
-  const float shown = home == target ? opposite : target;
+  const float shown = std::abs(home - target) < panel->GetItemSize() / 2 ? opposite : target;
   _glider->GlideTo(kUI, shown, showDuration, false);
   auto glideHome = [glider = _glider, panel, shown, home, backDuration] {
     if (glider && panel && std::abs(panel->GetCurrentScrollVal() - shown) < panel->GetItemSize() / 2)

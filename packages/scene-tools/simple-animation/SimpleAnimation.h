@@ -41,7 +41,10 @@ class PlayOptions;
 // begins from the pose.
 //
 //   SimpleAnimationDatabase::Load(json, "pond");
+//   frog->AddComponent<SimpleAnimation>()->keepTransformValue = KeptTransformValue::Position;
 //   co_await SimpleAnimation::PlayAsync(frog, "Hop");
+//
+// Without `keepTransformValue` the frog jumps to its parent's origin, where the animation is.
 class SimpleAnimation : public rt::Behaviour, public rt::IPointerDownHandler, public rt::IPointerClickHandler {
   RT_OBJECT(SimpleAnimation)
   enum class UpdateType { NormalUpdate, FixedStepUpdate, LateStepUpdate };

@@ -73,8 +73,8 @@ void Record(const std::string& subAppId, const Catalog& catalog) {
 void CheckBundlePath(const std::string& internalId) {
   const std::optional<std::string> id = FindModuleId(internalId);
   const std::string path = id ? internalId.substr(id->size() + 2) : internalId;
-  const bool isNamed = id || path.starts_with('/') || path.starts_with("http://") || path.starts_with("https://");
-  if (isNamed && rt::Path::StaysInside("./" + path)) return;
+  const bool isOnWeb = !id && (path.starts_with("http://") || path.starts_with("https://"));
+  if ((isOnWeb || path.starts_with('/')) && rt::Path::StaysInside("./" + path)) return;
   throw rt::UnauthorizedAccessException("The bundle '" + internalId + "' lies outside its module");
 }
 

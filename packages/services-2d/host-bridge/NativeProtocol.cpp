@@ -1,5 +1,7 @@
 #include "services-2d/host-bridge/NativeProtocol.h"
 
+#include <algorithm>
+
 #include "engine/core/Exception.h"
 #include "engine/core/Log.h"
 #include "engine/core/StateReset.h"
@@ -68,11 +70,13 @@ std::optional<std::string> NativeProtocol::SendMessage(const std::string& key, c
 
 void NativeProtocol::CheckMessageOfScript(const std::string& key, const std::string& value) {
   if (!rt::EqualsIgnoringCase(key, "openProtocol")) return;
-  const std::string route = rt::ToLower(rt::UnescapeUrl(value.substr(0, value.find('?'))));
-  for (const std::string& part : rt::Split(route, "/")) {
-    if (part == "file" || part == "download")
-      throw rt::UnauthorizedAccessException("Scripts have no access to the host's files: " + route);
-  }
+  std::string route = rt::ToLower(value.substr(0, value.find('?')));
+  if (constexpr std::string_view scheme = "kestrum://"; route.starts_with(scheme)) route.erase(0, scheme.size());
+  // A host may read the route as a web address, with a user, a port and escaped letters.
+  const bool isPlain = route.find_first_not_of("abcdefghijklmnopqrstuvwxyz0123456789_/") == std::string::npos;
+  const std::vector<std::string> parts = rt::Split(route, "/");
+  if (!isPlain || std::ranges::count(parts, "file") + std::ranges::count(parts, "download") > 0)
+    throw rt::UnauthorizedAccessException("Scripts have no access to this route of the host: " + route);
 }
 
 void NativeProtocol::AddAd() { Ask("ad/showBanner"); }

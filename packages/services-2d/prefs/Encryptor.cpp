@@ -21,7 +21,7 @@ const rt::StateReset reset(rt::Until::ProcessEnds, [] {
   DefaultEncryptor::DEFAULT_KEY = kKey;
 });
 
-// The app's manifest brings its own. An app that has none is an older one, whose files are read with the default.
+// The app's manifest brings its own. An app that has none is an older one.
 rt::Bytes ReadSetting(const char* name, const std::string& defaultValue) {
   const auto& manifest = rt::AndroidDevice::Get().metaData;
   if (manifest && manifest->contains(name)) return rt::FromBase64(manifest->at(name).GetOr(std::string()));
@@ -43,6 +43,13 @@ DefaultEncryptor::DefaultEncryptor(std::optional<rt::Bytes> givenKey, std::optio
 
 rt::Bytes DefaultEncryptor::Encode(rt::ByteView plain) { return rt::EncryptAes(plain, key, iv); }
 
-rt::Bytes DefaultEncryptor::Decode(rt::ByteView cipher) { return rt::DecryptAes(cipher, key, iv); }
+rt::Bytes DefaultEncryptor::Decode(rt::ByteView cipher) {
+  try {
+    return rt::DecryptAes(cipher, key, iv);
+  } catch (const rt::CryptographicException&) {
+    // It may have been kept before the app had a key of its own.
+    return rt::DecryptAes(cipher, DEFAULT_KEY, DEFAULT_IV);
+  }
+}
 
 }  // namespace Kestrum::Prefs

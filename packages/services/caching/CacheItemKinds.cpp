@@ -11,6 +11,7 @@
 #include "services/caching/internal/CacheFiles.h"
 #include "services/caching/internal/RemoteChecksumJobRunner.h"
 #include "services/zqv/dl/DL.h"
+#include "services/zqv/dl/common/RemoteFile.h"
 #include "services/zqv/fidi/FiDi.h"
 #include "services/zqv/fidi/FinalStreamingAssetsLoader.h"
 
@@ -24,12 +25,6 @@ using ::ZQV::FiDi;
 template <class T>
 rt::Task<> PollUntilDone(rt::Ref<T> work, rt::CancelToken token) {
   while (!work->IsDone()) co_await rt::Delay(0.05, rt::Clock::Unscaled, token);
-}
-
-bool IsPage(const std::string& body) {
-  std::array<uint8_t, 64> start;
-  const size_t count = rt::File::OpenRead(body)->Read(start);
-  return rt::TrimStart({reinterpret_cast<const char*>(start.data()), count}).starts_with('<');
 }
 
 }  // namespace
@@ -92,7 +87,7 @@ rt::Task<> HttpCacheItem::Download(rt::CancelToken token) {
     throw DL::DownloadErrorException(isStatus ? DL::ErrorType::HttpError : DL::ErrorType::NetworkError,
                                      request->GetError());
   }
-  if (IsPageInPlaceOfFile(*request, _filePath) && IsPage(next.GetPath()))
+  if (::ZQV::Impl::DL::IsPageInPlaceOfFile(_filePath, *rt::File::OpenRead(next.GetPath())))
     throw DL::DownloadErrorException(DL::ErrorType::NetworkError, "a web page came in place of the file");
   _checksum = GetChecksum(*request);
   UpdateMetaData();

@@ -221,6 +221,7 @@ rt::Task<> CocosAppletDownloader::DownloadUrl(Archive archive, FileDownloadConte
   const std::string which = "id=" + _packageId + ", key=" + archive.key + ", url=" + url;
   Log::Info("Download status: " + which);
   const auto options = rt::New<DL::ComplexDownloadOptions>("md5", archive.info.fileMD5, true, DL::defaultThreadCount);
+  options->MayBeSlow = true;
   const Disposing<DL::IDownloadDetail> file{DL::DownloadFile(url, archive.path, options)};
   while (!file.transfer->IsDone()) {
     co_await rt::NextFrame(token);

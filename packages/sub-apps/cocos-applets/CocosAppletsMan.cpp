@@ -62,7 +62,7 @@ rt::Task<> DeleteFolders(Applets chosen, bool onWorker, rt::CancelToken token = 
 
 rt::Task<> CocosAppletsMan::Setup() {
   Logger = ::ZQV::Log::GetLogger("CocosAppletsMan");
-  RootDataFolder = rt::Path::Combine(rt::AppFolders::GetPersistentData(), "cocos-applets");
+  RootDataFolder = rt::Path::Combine(rt::AppFolders::GetPersistentData(), rt::AppFolders::kHostGames);
   if (_service) _service->Dispose();
   _service = rt::New<CocosAppletDataService>();
   co_await GetExistingApplets();

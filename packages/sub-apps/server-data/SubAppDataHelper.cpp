@@ -44,7 +44,8 @@ void OnServerChosen(std::string name) {
 }
 
 std::string GetCachePath() {
-  return PathHelper::Combine({rt::AppFolders::GetPersistentData(), "subapp", SubAppDataHelper::SERVER_DATA_FILE_NAME});
+  return PathHelper::Combine({rt::AppFolders::GetPersistentData(), rt::AppFolders::kGames3D,
+                              SubAppDataHelper::SERVER_DATA_FILE_NAME});
 }
 
 std::string GetPresetPlatform() {

@@ -250,10 +250,12 @@ rt::Task<> SubAppIntegrityCheckProcess::RepairFile(Data data, std::string file, 
   _token.ThrowIfCancelled();
   _logger->Info("start repair file: " + target);
   const std::string temporary = target + ".repair", url = CombineUrl(_baseUrl, RectifyUrl(file));
+  const auto options = rt::New<DL::ComplexDownloadOptions>("md5", md5, false, 3);
+  options->MayBeSlow = true;
   rt::File::Delete(temporary);
   for (int retries = kRetries;; --retries) {
     _logger->Info(rt::Format("start download url: {0} for file: {1}, retryTimes remaining: {2}", url, target, retries));
-    const auto download = DL::DownloadFile(url, temporary, rt::New<DL::ComplexDownloadOptions>("md5", md5, false, 3));
+    const auto download = DL::DownloadFile(url, temporary, options);
     co_await Finish(download, _token);
     const std::exception_ptr error = download->GetException();
     if (!error) break;

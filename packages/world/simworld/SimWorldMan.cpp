@@ -9,6 +9,7 @@
 #include "world/simworld/crafting/CompositeRecipe.h"
 #include "world/simworld/drag/EntityTouchProcessor.h"
 #include "world/simworld/entity/EntityRegistry.h"
+#include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntitySpawner.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/IEntityLifeCycleMan.h"
@@ -200,6 +201,10 @@ void SimWorldMan::DestroyEverything() {
   // Copies, for a set-up that has failed half-way and for listeners that end the world.
   const rt::Ref<StageRegistry> stages = world.stageRegistry;
   const rt::Ref<EntityRegistry> entities = world.entityRegistry;
+  // What was just dropped on its slot would be saved where it was taken from.
+  if (!entities.IsNull())
+    for (const rt::Ref<SWEntity>& entity : entities->GetEntities()->Copy())
+      LogFailure([&] { EntityRelationship::FinishMove(entity); });
   if (!stages.IsNull()) {
     for (const auto& [name, stage] : stages->GetStages()) {
       if (stage) rt::Destroy(stage->GetSceneObject());

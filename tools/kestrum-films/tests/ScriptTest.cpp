@@ -21,4 +21,17 @@ TEST(FilmScript, ErrorsNameTheirLine) {
   }
 }
 
+TEST(FilmScript, AShapeOnClearGroundHasItsOwnColourUpToItsEdge) {
+  test::TempFolder folder;
+  const char* const script = "size 32 32\nframes 1 12\nalpha\nsky 00000000\ndisc ffffff 20 20 16 16\n";
+  const rt::Image picture = Script(folder.Write("a.film", script)).Paint(0);
+  int edges = 0;
+  for (size_t i = 0; i < picture.pixels.size(); ++i) {
+    if (i % 64 >= 32 || picture.pixels[i + 32].r == 0) continue;  // The right half shows the alpha.
+    EXPECT_EQ(picture.pixels[i].r, 255);
+    edges += picture.pixels[i + 32].r < 255;
+  }
+  EXPECT_GT(edges, 0);
+}
+
 }  // namespace films

@@ -13,6 +13,7 @@
 #include "engine/scene/content/SceneWriter.h"
 #include "engine/text/Json.h"
 #include "saving/stowbin-hybrid/StowbinSerializer.h"
+#include "tools/kestrum-pack/PlainClasses.h"
 #include "world/simworld/IPackedRecords.h"
 #include "world/simworld/swmp/LibraryArchive.h"
 #include "world/simworld/swmp/NimboLibrarySettings.h"
@@ -115,7 +116,7 @@ void CheckText(const ContentText& text) {
   auto add = [&](uint32_t line, const std::string& what) {
     problems.push_back(text.GetFile() + ":" + std::to_string(line) + ": " + what);
   };
-  for (const ContentText::Problem& problem : SceneReader::Check(text)) add(problem.line, problem.text);
+  for (const ContentText::Problem& problem : SceneReader::Check(text, kPlainClasses)) add(problem.line, problem.text);
   for (const ContentNode& node : text.GetNodes()) {
     for (std::string_view name : {node.className, node.kind == ContentNode::Kind::Element ? node.text : ""})
       if (IsMisspelt(name)) add(node.line, "there is no class " + std::string(name));

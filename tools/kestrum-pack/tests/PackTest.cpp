@@ -135,6 +135,7 @@ TEST_F(PackTest, RefusesMistakesThatNeedNoGameToBeSeen) {
       "    known: &lamp\n";
   Write("a.scene", scene);
   Write("_table/localization.csv", "KEY,EN\n1,Hello\n");
+  Write("_table/voice.csv", "KEY,ZH,ZHT,EN,JA,FR,RU,KO,AR,PT,ES,VI,ID,TH,DE,HI,IT,MS,PL,TR\nhello\n");
   // The later folder was copied over the earlier.
   folder.Write("part/a.scene", "");
   folder.Write("part/_table/localization.csv", "");
@@ -145,6 +146,8 @@ TEST_F(PackTest, RefusesMistakesThatNeedNoGameToBeSeen) {
       Replace(output, at, ""),
       "/part/_table/localization.csv:1: the columns must be "
       "KEY,ZH,ZHT,EN,JA,FR,RU,KO,AR,PT,ES,VI,ID,TH,DE,HI,IT,MS,PL,TR; cells may stay empty\n"
+      "/content/_table/voice.csv:1: the columns must be "
+      "KEY,ZH,EN,ZHT,JA,FR,RU,KO,AR,PT,ES,VI,ID,TH,DE,HI,IT,MS,PL,TR; cells may stay empty\n"
       "/game/a.scene:2: there is no class SpriteRendrer\n"
       "/game/a.scene:4: rt.Text has no \"fontsize\"\n"
       "/game/a.scene:5: \"Centre\" is no TextAnchor: UpperLeft, UpperCenter, UpperRight, MiddleLeft, MiddleCenter, "

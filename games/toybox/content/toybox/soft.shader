@@ -11,18 +11,19 @@ property float _HazeEnd 70
 shared:
 #ifdef VERTEX_STAGE
 uniform vec4 _Tint;
-out vec3 normal, position;
+out vec3 facing, position;
 out vec4 tint;
 void PlaceCorner() {
   tint = inColor * _Tint;
-  normal = NormalToWorld(inNormal);
+  facing = NormalToWorld(inNormal);
   position = ObjectToWorld(inPosition.xyz);
-  gl_Position = engine_MatrixVP * vec4(position, 1.0);
+  gl_Position = ObjectToClip(inPosition.xyz);
 }
 #else
+#include "Corvane/Common.glsl"
 uniform vec4 _Sky, _Ground, _Haze;
 uniform float _HazeStart, _HazeEnd;
-in vec3 normal, position;
+in vec3 facing, position;
 in vec4 tint;
 
 // What one light adds; it wraps around the toy.
@@ -30,36 +31,18 @@ vec3 Shine(vec3 light, vec3 to, vec3 n, vec3 v) {
   float around = dot(n, to) * 0.5 + 0.5;
   return light * (tint.rgb * around * around + pow(max(dot(n, normalize(to + v)), 0.0), 40.0) * 0.12);
 }
-vec4 Finish(vec3 shine, vec3 n, vec3 toEye) {
+// What comes from all around.
+vec3 SoftLight(vec3 n) { return tint.rgb * mix(_Ground.rgb, _Sky.rgb, n.y * 0.5 + 0.5) * 0.52; }
+vec4 Finish(vec3 lit, vec3 n, vec3 toEye) {
   float edge = 1.0 - max(dot(n, normalize(toEye)), 0.0);
-  vec3 lit = shine + tint.rgb * mix(_Ground.rgb, _Sky.rgb, n.y * 0.5 + 0.5) * 0.52 + _Sky.rgb * edge * edge * edge * 0.22;
+  lit += _Sky.rgb * edge * edge * edge * 0.22;
   float haze = smoothstep(_HazeStart, _HazeEnd, length(toEye));
-  return vec4(mix(mix(tint.rgb, lit, tint.a), _Haze.rgb, haze * tint.a), 1.0);
+  return vec4(InFog(mix(mix(tint.rgb, lit, tint.a), _Haze.rgb, haze * tint.a), position), 1.0);
 }
 #endif
 
-// For a game that the engine's simple pipeline draws.
-pass "Forward"
-tag LightMode Forward
-vertex:
-void main() { PlaceCorner(); }
-fragment:
-uniform vec4 engine_LightPosition[8], engine_LightColor[8];
-uniform int engine_LightCount;
-#include "Corvane/Common.glsl"
-out vec4 color;
-void main() {
-  vec3 n = normalize(normal), toEye = _WorldSpaceCameraPos.xyz - position, shine = vec3(0.0);
-  for (int i = 0; i < engine_LightCount; ++i) {
-    vec3 to = engine_LightPosition[i].xyz - position * engine_LightPosition[i].w;
-    float fade = max(1.0 - dot(to, to) * engine_LightColor[i].a * engine_LightPosition[i].w, 0.0);
-    shine += Shine(engine_LightColor[i].rgb * fade * fade, normalize(to), n, normalize(toEye));
-  }
-  color = Finish(shine, n, toEye);
-  color.rgb = InFog(color.rgb, position);
-}
-
-// For one with the app's pipeline, whose main light casts shadows. The simple pipeline does not know this tag.
+// For a game with the app's pipeline, whose main light casts shadows. The simple pipeline does not know this tag. What
+// draws a single thing takes a shader's first pass, and only that pipeline has such effects.
 pass "With Shadows"
 tag LightMode Additional0
 include "Corvane/Lighting.variants"
@@ -69,17 +52,36 @@ fragment:
 #include "Corvane/Lighting.glsl"
 out vec4 color;
 void main() {
-  vec3 n = normalize(normal), toEye = _WorldSpaceCameraPos.xyz - position, v = normalize(toEye);
+  vec3 n = normalize(facing), toEye = _WorldSpaceCameraPos.xyz - position, v = normalize(toEye);
   Light sun = MainLight(position, n);
   // A toy's far side is as dark as its shadow, so that no line shows where the two meet.
   float inSun = sun.shadow * smoothstep(-0.05, 0.4, dot(n, sun.direction));
-  vec3 shine = Shine(sun.color * mix(0.5, 1.0, inSun), sun.direction, n, v);
+  vec3 lit = SoftLight(n) * AmbientOcclusion() + Shine(sun.color * mix(0.5, 1.0, inSun), sun.direction, n, v);
   for (int i = 0, count = AdditionalLightCount(); i < count; ++i) {
     Light lamp = AdditionalLight(i, position, n);
-    shine += Shine(lamp.color * lamp.shadow, lamp.direction, n, v);
+    lit += Shine(lamp.color * lamp.shadow, lamp.direction, n, v);
   }
-  color = Finish(shine, n, toEye);
-  color.rgb = InFog(color.rgb, position);
+  color = Finish(lit, n, toEye);
 }
 
+// For one that the engine's simple pipeline draws.
+pass "Forward"
+tag LightMode Forward
+vertex:
+void main() { PlaceCorner(); }
+fragment:
+uniform vec4 engine_LightPosition[8], engine_LightColor[8];
+uniform int engine_LightCount;
+out vec4 color;
+void main() {
+  vec3 n = normalize(facing), toEye = _WorldSpaceCameraPos.xyz - position, lit = SoftLight(n);
+  for (int i = 0; i < engine_LightCount; ++i) {
+    vec3 to = engine_LightPosition[i].xyz - position * engine_LightPosition[i].w;
+    float fade = max(1.0 - dot(to, to) * engine_LightColor[i].a * engine_LightPosition[i].w, 0.0);
+    lit += Shine(engine_LightColor[i].rgb * fade * fade, normalize(to), n, normalize(toEye));
+  }
+  color = Finish(lit, n, toEye);
+}
+
+include "Corvane/PreRendering.pass"
 include "Corvane/ShadowCaster.pass"

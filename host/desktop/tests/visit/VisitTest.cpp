@@ -35,9 +35,9 @@ TEST(VisitTest, AChildPlaysEverySampleGameAndFindsItsThingsAgain) {
       EXPECT_GT(tones.size(), 50u) << name << " is empty";
     }
   EXPECT_EQ(scenes, "hall friend door installation pond frog home kitchen story workshop pairs present reward ");
-  const rt::Sound sound = rt::DecodeSound(rt::File::ReadAllBytes(visit / "visit.wav"), "visit.wav");
+  const rt::PackedSound sound = rt::DecodeSound(rt::File::ReadAllBytes(visit / "visit.wav"), "visit.wav");
   const auto [lowest, highest] = std::ranges::minmax(sound.samples);
-  EXPECT_TRUE(lowest < -0.25f && lowest > -1 && highest > 0.25f && highest < 1) << lowest << " to " << highest;
+  EXPECT_TRUE(lowest < -8000 && lowest > -32767 && highest > 8000 && highest < 32767) << lowest << " to " << highest;
 }
 
 }  // namespace

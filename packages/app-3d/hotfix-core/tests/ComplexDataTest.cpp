@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "app-3d/hotfix-core/ComplexData.h"
-#include "engine/core/Describe.h"
+#include "engine/scene/content/ContentText.h"
 #include "tests/support/LogCapture.h"
 
 namespace App::Main {
@@ -9,10 +9,10 @@ namespace {
 
 TEST(ComplexData, TheFirstItemOfAKeyCountsAndABadKeyGetsAFallback) {
   rt::LogCapture log;
-  const auto data = rt::New<ComplexData>();
-  const std::vector<ColorItem> colors = {{"sky", {0, 0, 1, 1}}, {"sky", {1, 0, 0, 1}}, {" ", {1, 1, 1, 1}}};
-  ComplexData::StaticType().FindField("colors")->Set(data.Get(), colors);
-  EXPECT_EQ(data->GetColor("sky"), colors[0].value);
+  const rt::ContentText text(
+      "App.Main.ComplexData Palette\n  colors: [{key: sky value: (0 0 1)} {key: sky value: (1 0 0)}]\n", "palette");
+  const auto data = rt::Cast<ComplexData>(rt::DataAsset::Load(text, nullptr));
+  EXPECT_EQ(data->GetColor("sky"), (rt::Color{0, 0, 1, 1}));
   for (const char* key : {"Sky", " "}) EXPECT_EQ(data->GetColor(key), (rt::Color{0, 0, 0, 1}));
   EXPECT_EQ(data->GetCurve("sky").Evaluate(0.5f), 1);
   EXPECT_EQ(log.Lines(rt::LogType::Error),

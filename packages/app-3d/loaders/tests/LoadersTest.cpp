@@ -11,6 +11,7 @@
 #include "engine/device/Screen.h"
 #include "engine/files/File.h"
 #include "engine/graphics/GraphicsDevice.h"
+#include "engine/scene/content/Copy.h"
 #include "engine/text/Json.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/LayoutElement.h"
@@ -125,6 +126,20 @@ TEST_F(Loaders, OfOneUrlShareATextureUntilTheLastIsReset) {
   EXPECT_EQ(server.GetRequests().size(), 1);
 }
 
+TEST_F(Loaders, OfACopiedPlaceShowTheirOwnPictureAlone) {
+  const auto first = Make(LoadType::Texture, Serve("/red.png", Png()));
+  Load(first);
+  const auto copy = rt::Copy(first->GetSceneObject(), canvas->GetTransform())->GetComponent<UrlLoader>();
+  const auto picture = copy->GetTransform()->GetChild(0);
+  Load(copy);
+  loop.Step();
+  EXPECT_FALSE(picture);
+  EXPECT_EQ(CountContent(first) + CountContent(copy), 2);
+  copy->Reset();
+  loop.Step();
+  EXPECT_EQ(CountContent(first) + CountContent(copy), 1);
+}
+
 TEST_F(Loaders, PlaceByFillMode) {
   const auto place = Make<UrlLoader>(LoadType::Texture)->GetTransform();
   place->AsRect()->SetSizeDelta({100, 100});
@@ -213,8 +228,9 @@ TEST_F(Loaders, PlayASound) {
   loader->playAfterLoaded = false;
   EXPECT_EQ(Load(loader), "");
   EXPECT_EQ(test::ListenSettled(loop).Peak(), 0);
+  loader->channel = nullptr;
   loader->PlayAudio();
-  EXPECT_GT(test::ListenSettled(loop).At(500), 0.9);
+  EXPECT_GT(test::ListenSettled(loop).At(500), 0.9) << "on the game's channel";
   loader->Reset();
 
   const auto authored = New<rt::SceneObject>()->AddComponent<UrlAudioLoader>();

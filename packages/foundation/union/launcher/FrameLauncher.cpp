@@ -242,7 +242,7 @@ rt::Task<> FrameLauncher::ExitSteps(NativeMessage message) {
   DidavUrezi::SendGameState("50.010.0100 ExitGame | " + message.ToString());
   if (IsExitGame) CrashReportHelper::PrintLog("[UN] OnExitGame: Start Again!");
   EndTurn();
-  m_LoadGameTime = -1;  // a load after an exit is no tap too many
+  AcceptNextLoad();
   IsExitGame = true;
   ExitGameMessage = message;
   DidavUrezi::SendGameState("50.010.0200 ExitGame.Start");

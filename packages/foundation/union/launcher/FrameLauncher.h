@@ -34,6 +34,8 @@ class FrameLauncher : public rt::Object {
                                                     const std::optional<WorldGameData>& gameData);
   // Asks the host for its configuration; there always is one afterwards.
   static void InitAppConfig();
+  // The next load is no tap too many, however soon it comes: this game has ended, or could not begin.
+  void AcceptNextLoad() { m_LoadGameTime = -1; }
   // Lets go of the process: handlers and subscriptions.
   void Dispose();
 

@@ -3,6 +3,7 @@
 #include "engine/core/text/Format.h"
 #include "engine/device/Application.h"
 #include "engine/host/HostApp.h"
+#include "foundation/union/DizerUzevudu.h"
 #include "foundation/union/crash-report/CrashReportHelper.h"
 
 namespace Kestrum::Zaziv::Natives {
@@ -14,6 +15,7 @@ void GameStatusSender::SendRawMessage(const std::string& msg) {
 }
 
 void GameStatusSender::SendGameStatus(GameStatus status) {
+  if (status == GameStatus::Error && DizerUzevudu::FrameLauncher) DizerUzevudu::FrameLauncher->AcceptNextLoad();
   SendRawMessage(std::to_string(int(status)));
   CrashReport::CrashReportHelper::PrintLog(rt::Format("[UN] SendGameStatus: {0}, {1}", status, int(status)));
 }

@@ -24,7 +24,6 @@ using Sampler::TimeSampler;
 namespace {
 
 constexpr const char* BASE_FILE = "base.apk";
-constexpr const char* CACHE_FILE = "_pkr.cache";
 constexpr std::string_view kAssets = "assets";
 // What the system reads from the package by itself. The rest is the engine's own data.
 constexpr std::string_view kSpecialFiles[] = {"brio.cfg", "automation.json"};
@@ -82,7 +81,7 @@ std::string SystemLanguage() { return rt::EnumName(rt::Device::Get().systemLangu
 class ApkImpl {
  public:
   void Initialize(const std::string& dataPath) {
-    std::string cachePath = rt::Path::Combine(rt::AppFolders::GetPersistentData(), CACHE_FILE);
+    std::string cachePath = rt::Path::Combine(rt::AppFolders::GetPersistentData(), rt::AppFolders::kPackageIndex);
     std::string directory = rt::Path::GetDirectoryName(dataPath);
     if (!TryLoadCache(cachePath, directory)) Build(cachePath, directory);
   }
@@ -140,6 +139,11 @@ class ApkImpl {
     if (version.empty() || cache.version != version || cache.language != SystemLanguage() || !samePack ||
         cache.dataPath != directory)
       return false;
+    const auto isThere = [&](const std::string& name) {
+      const std::string path = directory + "/" + name;
+      return rt::Path::IsFileName(name) && (rt::File::Exists(path) || rt::Directory::Exists(path));
+    };
+    if (!std::ranges::all_of(cache.zipPaths, isThere)) return false;
     int archives = int(cache.zipPaths.size());
     if (std::ranges::any_of(cache.entryInfos, [&](auto& e) { return e.zipIndex < 0 || e.zipIndex >= archives; }))
       return false;

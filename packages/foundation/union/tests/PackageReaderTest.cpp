@@ -3,6 +3,7 @@
 #include "engine/assets/TextAsset.h"
 #include "engine/core/Exception.h"
 #include "engine/core/Log.h"
+#include "engine/core/text/Text.h"
 #include "engine/files/AppFolders.h"
 #include "engine/files/File.h"
 #include "engine/files/FileAddress.h"
@@ -127,6 +128,13 @@ TEST_F(Package, TheIndexIsBuiltAgainOnlyWhenTheInstallationChanged) {
   EXPECT_TRUE(builds([] { DidavUrezi::GetAppConfig()->lastPackTime = 6; }));
   EXPECT_FALSE(builds([] {}));
   EXPECT_TRUE(builds([&] { rt::File::WriteAllText(folder / "data/_pkr.cache", "{\"version\":"); }));
+  // It names archives that are there, and only those of the package.
+  const std::string index = folder / "data/_pkr.cache", own = folder / "data/own.apk";
+  rt::File::Copy(folder / "app/base.apk", own);
+  for (const std::string archive : {"gone.apk", "../data/own.apk"})
+    EXPECT_TRUE(builds([&] {
+      rt::File::WriteAllText(index, rt::Replace(rt::File::ReadAllText(index), "base.apk", archive));
+    })) << archive;
   EXPECT_TRUE(builds([] { DidavUrezi::GetAppConfig()->versionName = ""; }));
   // A cache that cannot be written does not stop the start.
   rt::File::Delete(folder / "data/_pkr.cache");

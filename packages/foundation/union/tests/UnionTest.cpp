@@ -166,6 +166,15 @@ TEST_F(Union, SecondLoadsAreIgnoredOrEndTheFirst) {
   for (const char* action : {"ExitGame", "LoadGame", "ExitGame", "LoadGame"}) ScriptedHost::SendAction(action, kHall);
   loop.Pass(1);
   EXPECT_EQ(host->GetStatuses().back(), "1");
+
+  // When a game cannot start, the app goes back to its main world.
+  ScriptedHost::SendAction("ExitGame");
+  ScriptedHost::SendAction("LoadGame", R"({"ident":"hall","packType":"4"})");
+  loop.Step();
+  EXPECT_EQ(host->GetStatuses().back(), "404");
+  ScriptedHost::SendAction("LoadGame", kHall);
+  loop.Pass(1);
+  EXPECT_EQ(host->GetStatuses().back(), "1");
 }
 
 TEST_F(Union, AnUnfoldedPhoneIsNoticedBetweenGamesAndByScriptsOf2DGames) {

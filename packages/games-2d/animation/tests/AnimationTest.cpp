@@ -119,14 +119,14 @@ class CharacterTest : public AnimationTest {
     Addressable::CatalogKit::Initialize();
     Addressable::AssertLoader::GetInstance();
     for (auto [name, speed] : {std::pair("walk", 1), {"run", 2}, {"tail", 5}}) {
-      app.Write(std::string("content/") + name + ".asset", fmt::format(R"(rt.AnimationClip
+      app.Write(std::string("content/") + name + ".asset", fmt::format(R"(rt.AnimationClip "{2} cycle"
   length: 10
   tracks:
     - component: "rt.Transform"
       property: "localPosition.x"
       curve: {{keys: [{{time: 0 value: 0 outTangent: {0}}} {{time: 10 value: {1} inTangent: {0}}}]}}
 )",
-                                                                       speed, speed * 10));
+                                                                       speed, speed * 10, name));
     }
     EXPECT_TRUE(PackModule("farm", app / "content", app / "data/farm"));
     loop.Run(Addressable::CatalogKit::LoadCatalogAsync(app / "data/farm/catalog_ab.json", "farm"));
@@ -163,16 +163,19 @@ TEST_F(CharacterTest, ALayerPlaysOnTheCharacterAndItsVariants) {
   loop.Pass(1);
   EXPECT_NEAR(X(hero), 1, 0.01);
   EXPECT_NEAR(X(tail), 5, 0.01);
+  int steps = 0;
+  Functions::AddAnimationEvent(hero, "run", 0.5f, [&] { ++steps; });
   EXPECT_TRUE(main->Play("hurry"));
   loop.Step(0);
   loop.Pass(1);
+  EXPECT_EQ(steps, 1) << "asked for before the clip was played";
   EXPECT_NEAR(X(hero), 2, 0.01);
   EXPECT_NEAR(X(tail), 10, 0.01) << "a variant without the layer goes on";
   EXPECT_TRUE(main->Play("go"));
   loop.Step(0);
   loop.Pass(1);
   EXPECT_NEAR(X(hero), 1, 0.01) << "it begins anew";
-  EXPECT_EQ(main->getCurrentRunClip()->GetName(), "run") << "the one that was loaded last";
+  EXPECT_EQ(main->getCurrentRunClip()->GetName(), "walk cycle");
   EXPECT_EQ(main->GetanimationClipsArray().size(), 2u);
 
   EXPECT_FALSE(main->Play("odd"));

@@ -142,6 +142,14 @@ TEST_F(AudioManagerTest, APooledPlayerBeginsAfresh) {
   EXPECT_TRUE(next->audioSource->IsPlaying());
   manager->PlaySound(Tone(100, 1));
   EXPECT_EQ(manager->GetTransform()->GetChildCount(), 11) << "the pool grows when it is empty";
+
+  // A callback may also go on with the player itself.
+  next->Stop();
+  const auto singer = manager->PlaySound(Tone(400, 0.1), 2);
+  singer->SetFinishCallback([&] { singer->Play(singer->audioClip, 2, 1, 1); });
+  test::Listen(loop, 0.3);
+  EXPECT_EQ(singer->audioState, AudioState::IsPlaying);
+  EXPECT_TRUE(singer->audioSource->IsPlaying());
   manager->StopAllAudios();
   EXPECT_EQ(CountIdle(), 11);
 }
@@ -227,9 +235,9 @@ TEST_F(AudioManagerTest, WhatIsMutedStaysMuteInItsGame) {
     SubAppSys::AudioNeighbour::Get().readSettings();
     return manager->MusicVolume;
   };
-  EXPECT_EQ(launch("farm"), 1);
+  EXPECT_EQ(launch("farm"), 0) << "what an older version has kept for all games";
   manager->SetMusicVolume(0.5f);
-  EXPECT_EQ(launch("pairs"), 1);
+  EXPECT_EQ(launch("pairs"), 0);
   EXPECT_EQ(launch("farm"), 0.5f);
   Info::LoadGameData = nullptr;
 }

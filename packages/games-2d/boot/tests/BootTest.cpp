@@ -248,6 +248,11 @@ TEST_F(BootTest, ScenesShareOneBannerAndTellOfTheFirstScene) {
   auto count = [&](const char* route) { return host->GetCalls(route).size(); };
   SubAppInfo::CurrentModuleKey = "barn";
   auto make = [] { return rt::New<rt::SceneObject>("root")->AddComponent<SceneInit>(); };
+  rt::SceneManager::SetActiveScene(rt::SceneManager::CreateScene("Home"));
+  SubAppInfo::EntryScene = "Home";
+  make()->GetSceneObject()->DestroyImmediate();
+  EXPECT_EQ(count("ad/showBanner"), 0u) << "the first scene of what the host has launched";
+  SubAppInfo::EntryScene = "";
   const auto first = make(), second = make();
   EXPECT_EQ(count("ad/showBanner"), 1u);
   CustomEventListener::DispatchEvent("BANNER_SHOW_STATE", "0");
@@ -320,6 +325,9 @@ TEST_F(BootTest, AnEmptySceneEndsTheGame) {
     for _, manager in pairs{Kestrum.App.SubManager, Kestrum.App.RecommendManager} do
       manager.Instance:setExitGameCallback(function() end)
     end)");
+  bool isQuiet = false;
+  const auto audio = Modules::SubAppSys::AudioNeighbour::Get();
+  Modules::SubAppSys::AudioNeighbour::Get().stopAll = [&](bool music) { isQuiet = music; };
   test::Add(rt::New<rt::SceneObject>("end"), "Kestrum.Framework.App.EmptyScene");
   loop.Pass(0.2);
   EXPECT_TRUE(lua->IsDisposed());
@@ -327,6 +335,8 @@ TEST_F(BootTest, AnEmptySceneEndsTheGame) {
   EXPECT_TRUE(SubAppSystem::GetLoadedSubApps().empty());
   EXPECT_TRUE(Modules::Addressable::CatalogKit::GetCatalogDic().empty());
   EXPECT_EQ(host->GetCalls("wemedia/hideDemoPackageEntrance").size(), 1u) << "the next game may show it again";
+  EXPECT_TRUE(isQuiet);
+  Modules::SubAppSys::AudioNeighbour::Get() = audio;
   EXPECT_EQ(SubAppInfo::CurSceneName, "Empty");
 }
 

@@ -77,6 +77,8 @@ TEST_F(DynamicAtlasTest, NothingOverlaps) {
     for (const Placed& other : all) {
       const rt::Rect padded{other.rect.x, other.rect.y, other.rect.width + 4, other.rect.height + 4};
       EXPECT_FALSE(other.page == data.texIndex && padded.Overlaps(data.rect)) << i;
+      const rt::Rect own{data.rect.x, data.rect.y, data.rect.width + 4, data.rect.height + 4};
+      EXPECT_FALSE(other.page == data.texIndex && own.Overlaps(other.rect)) << i;
     }
     EXPECT_LE(data.rect.x + data.rect.width, 256);
     EXPECT_LE(data.rect.y + data.rect.height, 256);
@@ -91,7 +93,8 @@ TEST_F(DynamicAtlasTest, TheLastUserTakesThePictureAway) {
   const rt::Ref<rt::Texture2D> page = atlas->GetPageList()[0].GetTexture();
   auto alpha = [&](int x) { return rt::GraphicsDevice::Get().ReadPixels(page).pixels[size_t(x)].a; };
   EXPECT_EQ(alpha(15), 255);
-  EXPECT_EQ(alpha(16), 0);
+  EXPECT_EQ(alpha(16), 255) << "its edge once more";
+  EXPECT_EQ(alpha(17), 0);
   atlas->RemoveTexture("red", true);
   EXPECT_EQ(alpha(15), 255);
   atlas->RemoveTexture("red", true);

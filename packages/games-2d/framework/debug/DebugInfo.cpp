@@ -45,7 +45,7 @@ std::string ReadVersionFile() {
 
 }  // namespace
 
-// Raises an event when its object has been touched for long enough. Letting go earlier does not stop it.
+// Raises an event when a touch has stayed on its object for long enough.
 class DILongPress : public rt::Behaviour {
   RT_OBJECT(DILongPress)
   float LongPressDuration = 0.9f;
@@ -55,6 +55,7 @@ class DILongPress : public rt::Behaviour {
   void OnCreated() override {
     touchEvent = TouchManager::BindTouch(GetSceneObject(), false);
     touchEvent->callbackBegan->Add({rt::WeakRef(this), &DILongPress::OnTouchBegan});
+    touchEvent->callbackEnded->Add({rt::WeakRef(this), &DILongPress::OnTouchEnded});
   }
 
   void OnFrame() override {
@@ -66,6 +67,11 @@ class DILongPress : public rt::Behaviour {
   int OnTouchBegan(rt::Vector2, int) {
     _pressed = true;
     _pressedTime = rt::Time::GetRealTime();
+    return 0;
+  }
+
+  int OnTouchEnded(rt::Vector2, int) {
+    _pressed = false;
     return 0;
   }
 
@@ -156,7 +162,7 @@ class DebugInfo : public rt::Behaviour {
 
   void OnStarted() override {
     ReadFrameWorkInfo();
-    if (!GetTransform()->GetParent()) rt::SceneManager::KeepAcrossLoads(GetSceneObject());
+    if (!GetTransform()->GetParent()) KeepAlone();
     m_lastUpdateShowTime = rt::Time::GetRealTime();
   }
 
@@ -190,6 +196,14 @@ class DebugInfo : public rt::Behaviour {
         "间隔:{:.3f}",
         _maxAllocatedMemory, _maxReservedMemory, allocated, double(memory.heap) / double(kMega),
         m_FPS >= 40 ? "#FFFFFF" : "#FF0000", m_FPS, m_frameDeltaTime);
+  }
+
+  // Stays when the scene goes, in place of what has stayed since an earlier visit to it.
+  void KeepAlone() {
+    for (const auto& other : rt::SceneManager::FindComponents<DebugInfo>(true)) {
+      if (other.Get() != this && !other->GetTransform()->GetParent()) rt::Destroy(other->GetSceneObject());
+    }
+    rt::SceneManager::KeepAcrossLoads(GetSceneObject());
   }
 
   static void ReadFrameWorkInfo() {

@@ -153,6 +153,9 @@ TEST_F(BannerTest, ObjectsStayClearOfIt) {
   collider->offset = {1, 0};
   limit->InitRect(false);
   EXPECT_EQ(place(9, 9), P(2, 2));
+  eye->GetTransform()->SetPosition({20, 0, 0});
+  EXPECT_EQ(place(29, 9), P(22, 2)) << "the world scrolls";
+  eye->GetTransform()->SetPosition({});
   limit->InitRect(true);
   EXPECT_EQ(place(9, 9), P(3.5f, 2.5f));
 }

@@ -6,7 +6,6 @@
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
-#include "engine/files/ScriptFiles.h"
 #include "engine/graphics/TextureTools.h"
 #include "engine/lua/LuaEnvironment.h"
 #include "engine/render/Camera.h"
@@ -75,6 +74,7 @@ TEST_F(FrameworkTest, AScriptHearsOfScenesUntilItsGameEnds) {
 TEST_F(FrameworkTest, TheHelperWritesTheLogAndRunsPrograms) {
   using App::ApplicationHelper;
   ApplicationHelper::GetInstance();
+  rt::New<rt::SceneObject>("again")->AddComponent<ApplicationHelper>();
   rt::Log("plain");
   rt::LogWarning("ignored");
   rt::LogError("bad");
@@ -82,6 +82,7 @@ TEST_F(FrameworkTest, TheHelperWritesTheLogAndRunsPrograms) {
   rt::Log("later");
   const std::string text = rt::File::ReadAllText(app / "data/app.log");
   EXPECT_NE(text.find(" Log] plain\n\n["), std::string::npos) << text;
+  EXPECT_EQ(text.find("plain"), text.rfind("plain")) << text;
   EXPECT_NE(text.find(" Error] bad\n"), std::string::npos) << text;
   EXPECT_EQ(text.find("ignored") & text.find("later"), std::string::npos) << text;
 
@@ -160,44 +161,6 @@ TEST_F(FrameworkTest, FilesAreReplacedWholeOrNotAtAll) {
   EXPECT_TRUE(rt::Directory::Exists(folder) && !rt::File::Exists(deep));
   EXPECT_TRUE(GameUtility::SafeDeleteDir(folder) && GameUtility::SafeDeleteDir(folder));
   EXPECT_THROW(GameUtility::DeleteDirectory(folder), rt::DirectoryNotFoundException);
-}
-
-TEST_F(FrameworkTest, ScriptsReachNoFilesOfOthers) {
-  app.Write("database/key", "secret");
-  app.Write("data/own", "own");
-  app.Write("data/in/x", "");
-  std::filesystem::create_directory_symlink(app / "database", app / "data/link");
-  const std::string file = app / "database/key", own = app / "data/own";
-  const std::string paths[] = {file,
-                               app / "data/../database/key",
-                               app / "data/none/../../database/key",
-                               app / "data/link/key",
-                               std::filesystem::relative(file),
-                               own + "\0/../../key"s};
-  for (const std::string& path : paths) {
-    SCOPED_TRACE(path);
-    const std::string folder = rt::Path::GetDirectoryName(path);
-    EXPECT_EQ(GameUtility::SafeReadAllText(path), std::nullopt);
-    EXPECT_FALSE(GameUtility::SafeWriteAllText(path, "x") || GameUtility::SafeWriteAllBytes(path, {1}));
-    EXPECT_FALSE(GameUtility::AppendAllLines(path, {"x"}) || GameUtility::SafeDeleteFile(path));
-    EXPECT_FALSE(GameUtility::SafeCopyFile(path, own) || GameUtility::SafeCopyFile(own, path));
-    EXPECT_FALSE(GameUtility::SafeRenameFile(path, own) || GameUtility::SafeRenameFile(own, path));
-    EXPECT_FALSE(GameUtility::SafeClearDir(folder) || GameUtility::SafeDeleteDir(folder));
-    EXPECT_THROW(GameUtility::GetAllFilesInFolder(folder), rt::UnauthorizedAccessException);
-    EXPECT_THROW(GameUtility::GetAllDirsInFolder(folder), rt::UnauthorizedAccessException);
-    EXPECT_THROW(GameUtility::DeleteDirectory(folder), rt::UnauthorizedAccessException);
-    EXPECT_THROW(GameUtility::CheckDirAndCreateWhenNeeded(folder + "/new"), rt::UnauthorizedAccessException);
-  }
-  EXPECT_EQ(rt::File::ReadAllText(file) + rt::File::ReadAllText(own), "secretown");
-  EXPECT_FALSE(GameUtility::SafeCopyFile(own, app / "data/in/hotfix.DLL.bytes"));
-  EXPECT_FALSE(rt::File::Exists(app / "data/in/hotfix.DLL.bytes"));
-
-  // What the host has given to the game is the game's.
-  rt::ScriptFiles::SetGiven({"", app / "database/"});
-  EXPECT_EQ(GameUtility::SafeReadAllText(file), "secret");
-  EXPECT_EQ(GameUtility::SafeReadAllText(app / "data/in/../own"), "own");
-  Global::ClearEverything();
-  EXPECT_EQ(GameUtility::SafeReadAllText(file), std::nullopt);
 }
 
 TEST_F(FrameworkTest, FindsTheRootCanvas) {

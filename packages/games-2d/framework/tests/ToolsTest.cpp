@@ -218,14 +218,20 @@ TEST_F(ToolsTest, AnImageShowsTheDevicesCamera) {
   ASSERT_TRUE(start(false));
   EXPECT_EQ(image->GetTexture(), tool->GetWebCamera());
   back.Show({1, 2, {{255, 0, 0, 255}, {0, 0, 255, 255}}});
+  loop.Step();
+  const rt::Vector2 size = rt::RectTransform::Of(*object).GetSize();
+  EXPECT_FLOAT_EQ(size.x / size.y, 0.5f);
   const rt::Image seen = tool->GetWebCamera()->ToImage();
-  EXPECT_EQ(At(seen, 127, 0), 'r');
-  EXPECT_EQ(At(seen, 0, 63), 'b');
+  EXPECT_EQ(At(seen, 0, 0), 'r');
+  EXPECT_EQ(At(seen, 0, 1), 'b');
   EXPECT_EQ(image->GetTransform()->GetLocalScale(), (rt::Vector3{0.5f, -0.5f, 0.5f}));
   EXPECT_NEAR(image->GetTransform()->GetLocalEulerAngles().z, 270, 0.01f);
+  const rt::Ref<rt::CameraTexture> camera = tool->GetWebCamera();
+  object->DestroyImmediate();
+  loop.Step();
+  EXPECT_FALSE(camera->IsPlaying()) << "nobody sees it";
   tool->Destroy();
   loop.Step();
-  EXPECT_FALSE(tool->GetWebCamera());
   EXPECT_FALSE(WebCamTool::HasInstance());
 }
 

@@ -107,7 +107,11 @@ void WebCamTool::StartWebCamera(const rt::Ref<rt::RawImage>& image, bool front) 
   StopWebCamera();
   background = image;
   isFront = front;
-  fit = image->GetSceneObject()->GetOrAddComponent<rt::AspectRatioFitter>();
+  fit = image->GetComponent<rt::AspectRatioFitter>();
+  if (!fit) {
+    fit = image->GetSceneObject()->AddComponent<rt::AspectRatioFitter>();
+    fit->SetAspectMode(rt::AspectMode::HeightControlsWidth);
+  }
   StartRoutine(CoLoadWebCamera());
 }
 
@@ -124,8 +128,9 @@ rt::Routine WebCamTool::CoLoadWebCamera() {
 }
 
 void WebCamTool::OnFrame() {
-  if (!webCamera || !background || !fit) return;
-  fit->SetAspectRatio(float(webCamera->GetWidth()) / float(webCamera->GetHeight()));
+  if (!webCamera) return;
+  if (!background) return StopWebCamera();
+  if (fit) fit->SetAspectRatio(float(webCamera->GetWidth()) / float(webCamera->GetHeight()));
   const rt::Ref<rt::Transform>& transform = background->GetTransform();
   transform->SetLocalScale({Scale, webCamera->GetVideoVerticallyMirrored() ? -Scale : Scale, Scale});
   transform->SetLocalEulerAngles({0, isFront ? 180.0f : 0.0f, -float(webCamera->GetVideoRotationAngle())});

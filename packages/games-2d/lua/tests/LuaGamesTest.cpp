@@ -148,6 +148,11 @@ TEST_F(LuaGame, AFoldedScreenIsToldToTheGame) {
   loop.Step();
   loop.Step();
   EXPECT_EQ(sizes, R"({"x":900,"y":700})");
+  CustomEventListener::DispatchEvent("CommonCallback", "ScreenUpdate",
+                                     R"({"params":"{\"screenWidth\":1000,\"screenHeight\":800}"})");
+  loop.Step();
+  loop.Step();
+  EXPECT_EQ(sizes, R"({"x":900,"y":700}{"x":1000,"y":800})");
   CustomEventListener::DispatchEvent("CommonCallback", "NetState", R"({"params":"wifi"})");
   EXPECT_EQ(::Kestrum::App::Info::NetState, "wifi");
 }

@@ -222,6 +222,12 @@ TEST_F(ScreensTest, TipsFollowTheirObjects) {
   const auto cow = add(-2), duck = add(2);
   cow->SetText("Ani: walk");
   duck->SetText("Ani: swim LoopCount: 3\nAni: blink");
+  const auto button = rt::New<rt::SceneObject>("button");
+  button->GetTransform()->SetParent(rt::New<rt::SceneObject>("overlay")->AddComponent<rt::Canvas>()->GetTransform(),
+                                    false);
+  rt::RectTransform::Of(*button).SetAnchoredPosition({0, -100});
+  button->AddComponent<rt::UIImage>()->SetColor(rt::Color::Black());
+  button->AddComponent<TopTipsNode>()->SetText("go");
   loop.Pass(0.2);
   EXPECT_EQ(cow->Target->GetTransform()->GetPosition(), rt::Vector3(-2, 1, 0));
   const rt::Image picture = DrawFrame();
@@ -234,9 +240,20 @@ TEST_F(ScreensTest, TipsFollowTheirObjects) {
   };
   EXPECT_GT(lights(100, 230), 50) << "the cow stands at 167";
   EXPECT_GT(lights(300, 450), 100);
+  EXPECT_GT(lights(250, 290), 20) << "over the button in the middle";
   const auto text = cow->Target->labelText;
   EXPECT_EQ(cow->Target->backgroundRectTransform->GetSizeDelta(),
             rt::Vector2(text->GetPreferredWidth() + 20, text->GetPreferredHeight() + 10));
+
+  // It keeps its size beside a scene that is fitted into the width of an upright screen.
+  auto getScale = [&] { return cow->Target->GetTransform()->GetLossyScale().x; };
+  const float scale = getScale();
+  SetScreen(300, 534);
+  camera->SetOrthographicSize(3 * 1.78f * 1.78f);
+  loop.Step();
+  EXPECT_NEAR(getScale(), scale, scale / 100);
+  SetScreen(534, 300);
+  camera->SetOrthographicSize(3);
 
   // It moves ten times a second.
   cow->GetTransform()->SetPosition({});

@@ -83,11 +83,13 @@ class ShapesTest : public test::Scenery {
 
 TEST_F(ShapesTest, ABarThatIsCutInTwoGivesTwoTexturedBodies) {
   const auto bar = MakeBar();
+  bar->GetComponent<rt::RigidBody2D>()->velocity = {0, 0.5f};
   EXPECT_TRUE(manager->Slice(Box(-0.25f, -3, 0.25f, 3), "Default"));
   loop.Step();
   const auto pieces = GetPieces();
   ASSERT_EQ(pieces.size(), 2u);
   for (const auto& piece : pieces) {
+    EXPECT_GT(piece->GetComponent<rt::RigidBody2D>()->velocity.y, 0.4f) << "it flies on";
     EXPECT_NEAR(GetArea(piece), 3.5f, 1e-3f);
     EXPECT_FLOAT_EQ(piece->GetComponent<rt::RigidBody2D>()->linearDrag, 0.25f);
     EXPECT_EQ(piece->GetComponent<rt::MeshRenderer>()->GetMaterial()->GetMainTexture(), dots);
@@ -254,6 +256,8 @@ TEST_F(ShapesTest, PlaneGeometry) {
 TEST_F(ShapesTest, MeshSpritesAreGridsThatScriptsBend) {
   const auto object = rt::New<rt::SceneObject>("flag");
   const auto flag = object->AddComponent<MeshSprite>();
+  flag->SetTexture(dots);
+  EXPECT_EQ(flag->vertices[0], (Vector3{-2, -1, 0})) << "the texture's size";
   flag->SetMeshData(3, 2, 2, 1);
   EXPECT_EQ(flag->triangles, (std::vector{0, 3, 1, 1, 3, 4, 1, 4, 2, 2, 4, 5}));
   EXPECT_EQ(flag->vertices[0], (Vector3{-1, -0.5f, 0}));
@@ -264,7 +268,6 @@ TEST_F(ShapesTest, MeshSpritesAreGridsThatScriptsBend) {
   }
   EXPECT_EQ(flag->row, 3);
 
-  flag->SetTexture(dots);
   flag->SetVertices(std::vector<Vector3>(6, {7, 0, 0}));
   const auto copy = rt::Copy(object)->GetComponent<MeshSprite>();
   copy->SetTexture(rt::New<rt::Texture2D>(1, 1));
@@ -273,18 +276,15 @@ TEST_F(ShapesTest, MeshSpritesAreGridsThatScriptsBend) {
 }
 
 TEST_F(ShapesTest, SpritesAreStampedOntoASurface) {
-  const auto object = rt::New<rt::SceneObject>("paper");
-  object->SetActive(false);
-  const auto paper = object->AddComponent<Effect::DrawTexture>();
+  const auto paper = rt::New<rt::SceneObject>("paper")->AddComponent<Effect::DrawTexture>();
   paper->size = {2, 1};
-  object->SetActive(true);
   const auto stamp = rt::New<rt::SceneObject>("stamp");
   const auto sprite = stamp->AddComponent<rt::SpriteRenderer>();
   sprite->sprite = rt::New<rt::Sprite>(dots, rt::Rect(), Vector2{0.5f, 0.5f}, 200);
   stamp->GetTransform()->SetLocalScale({0.4f, 0.4f, 1});
   paper->Draw(stamp);
   stamp->GetTransform()->SetPosition({0.6f, 0, 0});
-  sprite->color = rt::Color{1, 0, 0, 1};
+  sprite->color = rt::Color{1, 0, 0, 0.5f};
   paper->Draw(stamp);
   stamp->SetActive(false);
   const rt::Image image = Look("stamps", {0, 0, -1.5f});
@@ -323,7 +323,7 @@ TEST_F(ShapesTest, TouchesRaiseRipplesThatSettle) {
   camera->GetSceneObject()->SetActive(false);
   loop.Pass(20);
   EXPECT_LT(getUnrest(), 0.01f);
-  pool->SetRippleStrength(0);
+  pool->rippleStrength = 0;
   pool->DoTouch({middle.x, middle.y}, 512, 30);
   loop.Pass(1);
   EXPECT_EQ(mesh->GetUVs(0), calm);

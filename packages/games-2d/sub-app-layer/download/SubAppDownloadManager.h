@@ -55,7 +55,8 @@ class SubAppDownloadRequest : public rt::Object {
 //   local downloads = Kestrum.Modules.SubAppSys.SubAppDownloadManager.Instance
 //   downloads:Init()
 //   downloads:RegisterCallback(function(id, state) if state.actionId == 3 then downloads:OpenModule(id, "") end end)
-//   downloads:DownloadVertify("garden", false)
+//   if downloads:CheckMD5("garden", false) then downloads:OpenModule("garden", "")
+//   else downloads:DownloadVertify("garden", false) end
 //
 // A callback may do anything here, also stop what it hears about. The queue goes on once all is said about the module
 // before.

@@ -1,6 +1,7 @@
 #include "engine/core/text/Text.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
+#include "engine/files/ScriptFiles.h"
 #include "engine/lua/LuaEnvironment.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/Text.h"
@@ -123,8 +124,11 @@ TEST_F(ScriptServicesTest, FilesAreDownloadedOnceAndStayInTheirFolder) {
   Addressable::AysncLoaderManger::GetInstance()->Initialize().MoveNext();
   rt::LocalServer server;
   server.Answer("/icons/lamp.png", {.body = "lamp"});
+  server.Answer("/bear.png", {.body = "<html>Welcome to our hotel"});
   lua->GetGlobals()->Set("lamp", server.GetUrl("/icons/lamp.png") + "?v=1");
+  lua->GetGlobals()->Set("bear", server.GetUrl("/bear.png"));
   lua->GetGlobals()->Set("missing", server.GetUrl("/missing.png"));
+  rt::ScriptFiles::SetGiven({""});
   Run(R"(
     files, seen = sys.ServerFileDownload.Instance, {}
     files:RegisterCallback(function(url, item)
@@ -136,12 +140,13 @@ TEST_F(ScriptServicesTest, FilesAreDownloadedOnceAndStayInTheirFolder) {
     files:DownloadWebResource(lamp, '')
     files:DownloadWebResource(missing, 'sub/other.png')
     files:DownloadWebResource('', '')
+    files:DownloadWebResource(bear, '')
     files:DownloadWebResource(lamp .. 'x', 'stars/hotfix.dll.bytes'))");
   ASSERT_TRUE(loop.RunUntil([&] { return Run("return files.DownloadItems.Count") == "0"; }));
   EXPECT_EQ(
       Run("table.sort(seen) return table.concat(seen, ','), failed.errorCode ~= nil, files:IsExist(lamp), "
-          "files:IsExist('sub/other.png'), files:IsExist(''), files:IsMatch('^a+$', 'aa'), files:GetStringMD5('')"),
-      "bad,bad,bad,early,good True True False False True d41d8cd98f00b204e9800998ecf8427e");
+          "files:IsExist('sub/other.png'), files:IsExist(bear), files:IsMatch('^a+$', 'aa'), files:GetStringMD5('')"),
+      "bad,bad,bad,bad,early,good True True False False True d41d8cd98f00b204e9800998ecf8427e");
   EXPECT_EQ(rt::File::ReadAllText(app / "cache/ServerFiles_e2d/lamp.png"), "lamp");
   EXPECT_EQ(Run(R"(
     for _, name in ipairs{'../x', '/etc/passwd', 'http://a.b:80/..', 'http://a.b:80/', 'a/../../b'} do

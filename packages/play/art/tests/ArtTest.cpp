@@ -4,6 +4,7 @@
 #include "engine/render/LineRenderer.h"
 #include "engine/render/SceneLighting.h"
 #include "engine/render/SimpleSettings.h"
+#include "engine/render/SpriteRenderer.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/content/Copy.h"
 #include "engine/tween/Tweens.h"
@@ -256,6 +257,13 @@ TEST_F(Art, TextureScrollsAndWraps) {
   const rt::Vector2 own = copy->GetComponent<rt::Renderer>()->GetMaterial()->GetTextureOffset("_MainTex");
   EXPECT_NEAR(own.x, 0.1f, 1e-4f);
   EXPECT_EQ(step(), (rt::Vector2{1, 3}));
+
+  const auto clouds = rt::New<rt::SceneObject>("clouds")->AddComponent<rt::SpriteRenderer>();
+  clouds->sprite = rt::New<rt::Sprite>(rt::New<rt::Texture2D>(4, 4), rt::Rect{}, rt::Vector2{0.5f, 0.5f}, 16.0f);
+  clouds->sprite->AfterLoad();
+  Add<UV_Animation>([](auto& it) { it.USpeed = 1; }, clouds->GetSceneObject());
+  loop.Step();
+  EXPECT_EQ(clouds->sprite->GetTexture()->GetWrapMode(), rt::WrapMode::Repeat) << "they come in on the other side";
 }
 
 TEST_F(Art, AShakeDuringAnotherEndsWhereThatBegan) {
@@ -334,7 +342,7 @@ TEST_F(Art, BakedLightComesAlongIntoASceneThatIsAddedToTheActiveOne) {
   Add<LightMap::PrefabLightMapSaver>(
       [&](auto& saver) {
         saver.m_Lightmaps = {map};
-        saver.m_RendererInfo.push_back({house->GetComponent<rt::MeshRenderer>(), 0, {1, 1, 0, 0}});
+        saver.m_RendererInfo.push_back({house->GetComponent<rt::MeshRenderer>()});
       },
       house);
   EXPECT_EQ(test::Look(test::MakeCamera(0.4f)).At(0.5f, 0.5f), 'g');

@@ -86,6 +86,10 @@ TEST_F(Blurs, SharedValuesSteerEveryLiveBlurOfTheClass) {
   EXPECT_EQ(Edges("blur-rapid"), "~~~~");
   EXPECT_EQ(RapidBlurEffect::ChangeValue3, 3);
   EXPECT_EQ(layer->BlurIterations, 0);
+  layer->BlurSpreadSize = 4;
+  loop.Step();
+  EXPECT_EQ(layer->BlurSpreadSize, 4) << "it may be changed like any field";
+  EXPECT_EQ(MaskBlurEffect_Layer::ChangeValue2, 4);
   rapid->MaskTex = MaskOfLeftThird();
   EXPECT_EQ(Edges(), "|~~~");
 }

@@ -203,6 +203,7 @@ TEST_F(GamePlayTest, AHeadLooksAheadUntilAFingerShowsIt) {
   look->MouseCamera->GetTransform()->SetPositionAndRotation({0, 0, 8}, rt::Quaternion::Euler(0, 180, 0));
   look->Look = look->IgnoreSpeed = true;
   const auto turn = [&] { return loop.Pass(0.1), rt::Angle(look->Pivot->GetForward(), Vector3::Forward()); };
+  loop.Step(0);  // a pause at the start
   EXPECT_LT(turn(), 0.1f);
   rt::InputFeed::TouchDown(0, {1, 1});
   EXPECT_GT(turn(), 10);

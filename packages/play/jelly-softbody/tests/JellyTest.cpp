@@ -70,7 +70,7 @@ TEST_F(JellyTest, NewSettingsDoNotMoveTheRestOfWhatWobbles) {
   renderer->bones = {bone};
   const auto jelly = object->AddComponent<JellySoftbody>();
   jelly->SetRenderer(renderer);
-  jelly->FillBones();
+  for (const bool isShown : {false, true}) object->SetActive(isShown);  // It finds the renderer's bones.
   loop.Pass(0.1);
   EXPECT_EQ(bone->GetLocalPosition(), Vector3(0, 0.5f, 0));
   for (const Vector3 rest : {Vector3(0, 0.5f, 0), {0, 0.25f, 0}}) {

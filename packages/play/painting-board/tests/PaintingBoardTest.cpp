@@ -96,6 +96,8 @@ TEST_F(PaintingBoardTest, TheFingerMeetsABoardThatIsTurnedAndMoved) {
   const rt::Vector3 corner = sheet->GetWorldCorners()[1], middle = (corner + sheet->GetWorldCorners()[3]) / 2;
   EXPECT_LT(Distance(board->ScreenToPixel(corner.XY()), {0, 128}), 0.01f);
   EXPECT_LT(Distance(board->ScreenToPixel(middle.XY()), {64, 64}), 0.01f);
+  board->SetQuality(0.5f);
+  EXPECT_LT(Distance(board->ScreenToPixel(middle.XY()), {128, 128}), 0.01f) << "where a stamp is drawn at half of it";
 }
 
 TEST_F(PaintingBoardTest, TheFingerMeetsANewBoardThatIsFittedIntoItsParent) {
@@ -330,10 +332,13 @@ TEST_F(PaintingBoardTest, MisuseIsAnErrorAndNoHang) {
 
 TEST_F(PaintingBoardTest, LoadingAPainterComposesItsBrushes) {
   const Ref<PaintingBrushConfig> brush = painter->Brushes[0];
-  EXPECT_EQ(brush->GetBrush(), brush->Brushes[0].texture);
-  brush->Dispose();
   brush->SetWidth(16);
+  brush->Brushes[0].rect = {};
+  brush->Initialize();
+  EXPECT_EQ(brush->GetBrush(), brush->Brushes[0].texture) << "one picture needs no place";
+  brush->Brushes[0].rect = {0, 0, 8, 8};
   brush->Brushes.push_back({{10, 2, 4, 4}, test::MakePlain(1, 1, kBlue)});
+  brush->Dispose();
   EXPECT_THROW(brush->Initialize(), rt::NullReferenceException);
   EXPECT_FALSE(brush->GetIsInitialized());
   brush->Util = MakeMaterial("Painting/Brush");

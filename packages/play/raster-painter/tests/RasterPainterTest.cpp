@@ -165,7 +165,10 @@ TEST_F(RasterPainting, BlendsWipesAndKeepsToItsReach) {
   painter->SetSingleChannel(false);
   painter->SetBaseColor({1, 1, 1, 0.2f});
   EXPECT_EQ(Stamp(painter).ColorAt(0.6f, 0.5f), (rt::Color32{51, 0, 204, 255}));
-  EXPECT_EQ(Stamp(painter, true).ColorAt(0.6f, 0.5f), (rt::Color32{51, 0, 204, 204}));
+  EXPECT_EQ(Stamp(painter, true).ColorAt(0.6f, 0.5f), (rt::Color32{41, 0, 214, 255}));
+  painter->ClearRenderTarget("skin", {1, 1, 1, 0});
+  Stamp(painter);
+  EXPECT_EQ(Stamp(painter, true).ColorAt(0.6f, 0.5f), (rt::Color32{255, 0, 0, 41})) << "on a clear skin it fades";
 }
 
 TEST_F(RasterPainting, SlicedAndBakedMapsPaintAsTheWholeOne) {

@@ -313,6 +313,7 @@ TEST_F(RopeTest, WaterWeakensTheForcesBelowItsSurfaceOnly) {
   };
   EXPECT_EQ(fallFrom(3), 1);
   EXPECT_EQ(fallFrom(-0.25f), 0.75f);
+  EXPECT_GT(fallFrom(-8), 0) << "deep water lifts nothing up";
   water->SetEnabled(false);
   EXPECT_EQ(fallFrom(-0.25f), 1);
 }
@@ -462,6 +463,7 @@ TEST_F(RopeTest, IsDrawnUpToAHookThatIsMovedLateInTheFrame) {
   const auto& points = line->GetComponent<rt::LineRenderer>()->positions;
   EXPECT_EQ(points.front(), start->GetTransform()->GetPosition());
   EXPECT_EQ(points.back(), end->GetTransform()->GetPosition());
+  EXPECT_EQ(line->GetTransform()->GetPosition(), Vector3(7, 7, 7)) << "it may be the rope's own object";
 }
 
 TEST_F(RopeTest, TheLineHasAsManyPointsAsTheRopeAlsoAfterItGrewOrShrank) {

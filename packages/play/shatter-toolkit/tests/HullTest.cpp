@@ -238,6 +238,9 @@ TEST_F(MapperTest, MappersFitTheTextureToTheCut) {
   EXPECT_EQ(mapCorner(*mapper), rt::Vector2(1, 1));
   mapper->square = true;
   EXPECT_EQ(mapCorner(*mapper), rt::Vector2(1, 0.75f));
+  mapper->GetTransform()->SetLocalScale({1, 2, 1});
+  EXPECT_EQ(mapCorner(*mapper), rt::Vector2(1, 1)) << "the cut is square where it is seen";
+  mapper->GetTransform()->SetLocalScale(Vector3::One());
   mapper->centerMeshOrigo = true;
   mapper->offset = {1, 0};
   EXPECT_EQ(mapCorner(*mapper), rt::Vector2(2, 0.875f));

@@ -87,7 +87,7 @@ void Self::Reset() {
 void Self::Begin(Style style, const std::string& key, const std::string& value, bool send) {
   Halt();
   _style = style;
-  DianliangEff->SetActive(false);
+  SetActiveIfAny(DianliangEff, false);
   MaskUIStoryManager::GetIns()->HideAllButton();
   Reset();
   if (send) StoryPlusEventCollect::Sends(key, MaskStoryManager::GetIns()->StorySendTitle, value);
@@ -178,14 +178,17 @@ void Self::Fly() {
   Keep(Tweens::Fade(CanvasGroup, 0, 0.3f))->SetEase(Ease::Linear);
 
   const auto card = LearnChoose->GetTransform();
-  DianliangEff->SetActive(false);
-  DianliangEff->GetTransform()->SetParent(card);
-  RectOf(DianliangEff)->SetAnchoredPosition({-2, 0});
+  if (DianliangEff) {
+    DianliangEff->SetActive(false);
+    DianliangEff->GetTransform()->SetParent(card);
+    RectOf(DianliangEff)->SetAnchoredPosition({-2, 0});
+  }
   const Vector3 from = card->GetPosition(), to = UIpos->GetTransform()->GetPosition();
   Keep(Tweens::Path({card, &rt::Transform::GetPosition}, {card, &rt::Transform::SetPosition},
                     {from, (from + to) / 2 + Vector3{0, quxianPosY, 0}, to}, 0.5f, rt::PathType::CatmullRom, 10))
       ->SetEase(Ease::OutQuart);
   Keep(Tweens::Scale(card, Vector3::One() * _style.cardScale, 0.3f))->OnComplete([this] {
+    if (!DianliangEff) return;
     DianliangEff->GetTransform()->SetParent(Uiwai);
     DianliangEff->GetTransform()->SetLocalScale(Vector3::One() * 80);
     DianliangEff->SetActive(true);
@@ -203,7 +206,7 @@ void Self::Land() {
   } else {
     StoryLessonsProgress->EnterLearnSlide();
     StoryLessonsProgress->EnterLearnTime();
-    DianliangEff->SetActive(false);
+    SetActiveIfAny(DianliangEff, false);
   }
   GetSceneObject()->SetActive(false);
   ExitJumpPrefab();

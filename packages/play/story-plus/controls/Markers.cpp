@@ -68,8 +68,10 @@ void Self::DownButtonImage(const rt::Ref<MaskSlideUIShowImage>& ImageUi, const S
   Gestures::GesturesExtension::OnClick(ImageUi->ListenseOnClick, WhileAlive(this, tap));
 }
 
-void Self::BeginJump() {
+void Self::BeginJump(const rt::Ref<VideoData>& target) {
   MaskStoryBgmManager::GetIns()->Interrupt();
+  // The film is left out that would begin its music.
+  MaskStoryManager::GetIns()->BgmPlay(target);
   OnclickImage = true;
   StopOnClikShow();
 }
@@ -86,7 +88,7 @@ void Self::OnClickImageVideoData(const Segment& maskInteractiveParameter) {
     return data->MaskInteractiveParameter == maskInteractiveParameter;
   });
   if (target == films->VideoDataList.end()) throw rt::ArgumentException("The segment is not one of this story.");
-  BeginJump();
+  BeginJump(*target);
   story->StartLoadNumber();
   maskInteractiveParameter->StartPauseIsJump();
   if (maskInteractiveParameter->IsUseSendOnclikEvent) {
@@ -102,7 +104,7 @@ void Self::OnClickImageVideoData(const Segment& maskInteractiveParameter) {
 
 void Self::switchVideoData(const rt::Ref<VideoData>& data) {
   if (OnclickImage || FirstExitGame) return;
-  BeginJump();
+  BeginJump(data);
   MaskStoryManager::GetIns()->Ininteraction = false;
   MaskVideoManager::GetIns()->PlayVideoData(data, {rt::WeakRef(this), &Self::EndJumpSoon}, false);
 }

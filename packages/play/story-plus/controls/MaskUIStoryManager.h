@@ -125,7 +125,7 @@ class MaskUIStoryManager : public Story::MonoSingleton<MaskUIStoryManager> {
   rt::Ref<rt::Tween> Dim(float alpha, float seconds);
   rt::Ref<rt::Tween> Undim(float seconds);
   rt::Ref<StoryLessonsProgress> GetLessonsBar() const;
-  void BeginJump();
+  void BeginJump(const rt::Ref<VideoData>& target);
   void EndJumpSoon();
   static void SetAlpha(const rt::Ref<rt::CanvasGroup>& group, float alpha);
 

@@ -1,6 +1,7 @@
 #include "engine/graphics/Texture2D.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/content/Copy.h"
+#include "engine/ui/Canvas.h"
 #include "play/story-plus/routines/CoroutineManage.h"
 #include "play/story-plus/routines/Delays.h"
 #include "play/story-plus/tools/MaskStoryAnswerTool.h"
@@ -211,6 +212,18 @@ TEST_F(ToolsTest, APageThatTurnsItselfIsNotSkippedByAnImpatientChild) {
   EXPECT_FALSE(book->pictureBookMeshRender->GetSceneObject()->GetActiveSelf());
 }
 
+TEST_F(ToolsTest, APageBringsAnElementToItsPlaceOnTheCanvas) {
+  const auto book = MakeBook(1);
+  const auto canvas = rt::New<rt::SceneObject>()->AddComponent<rt::Canvas>();
+  canvas->GetTransform()->SetPosition({320, 180, 0});
+  book->InteractParent = canvas->GetTransform();
+  book->InteractIndex = 0;
+  const auto& sticker = book->pictureBookInteracts[0]->Interact;
+  sticker->AddComponent<rt::RectTransform>()->SetAnchoredPosition({100, 50});
+  book->NextPage();
+  EXPECT_EQ(sticker->GetTransform()->GetPosition() - canvas->GetTransform()->GetPosition(), rt::Vector3(100, 50, 0));
+}
+
 TEST_F(ToolsTest, AuthoredValuesAreReadAndWrittenByNameInTheirOwnType) {
   using Kind = VnAutoSetMonoDataEnum;
   const auto original = rt::New<rt::SceneObject>()->AddComponent<VnAutoSetMonoData>();
@@ -218,6 +231,7 @@ TEST_F(ToolsTest, AuthoredValuesAreReadAndWrittenByNameInTheirOwnType) {
     original->LabelAllSceneObjects.emplace_back(key).vnAutoSetMonoDataEnum = kind;
   original->LabelName = {"lives", "picture"};
   original->LabellAllSceneObjectSList.emplace_back("speeds", Kind::Float).VnObjectDataList[0].vnFloatData.Value = 2;
+  original->LabellAllSceneObjectSList[0].VnObjectDataList.emplace_back().vnFloatData.Value = 5;  // of its list's kind
   original->LabelNameList = {"speeds"};
   original->SetValue("lives", 3);
 
@@ -230,7 +244,7 @@ TEST_F(ToolsTest, AuthoredValuesAreReadAndWrittenByNameInTheirOwnType) {
   EXPECT_EQ(data->GetValue("picture").GetObject(), picture.Get());
   data->SetValue("picture", nullptr);
   EXPECT_FALSE(data->GetValue("picture").GetObject());
-  EXPECT_EQ(data->GetValueList<float>("speeds"), std::vector{2.0f});
+  EXPECT_EQ(data->GetValueList<float>("speeds"), (std::vector{2.0f, 5.0f}));
   EXPECT_THROW(data->GetValueList<int>("speeds"), rt::InvalidCastException);
   EXPECT_EQ(VnAutoSetMonoData::VnObjectDataTwo(Kind(20)).GetValueType() +
                 VnAutoSetMonoData::VnObjectDataTwo(Kind(21)).GetValueType(),

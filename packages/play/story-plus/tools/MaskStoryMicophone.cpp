@@ -38,6 +38,7 @@ void MaskStoryMicophone::OnEnabled() {
 }
 
 void MaskStoryMicophone::Begin() {
+  if (!maskStoryMicFunctionBase) maskStoryMicFunctionBase = GetComponent<MaskStoryMicFunctionBase>();
   maskStoryMicFunctionBase->maskStoryMicophone = rt::WeakRef(this);
   maskStoryMicFunctionBase->InitMicFunction();
   if (MicStartEvent) MicStartEvent->Invoke();

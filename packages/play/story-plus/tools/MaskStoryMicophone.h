@@ -39,7 +39,7 @@ class MaskStoryMicUnRealFunction : public MaskStoryMicFunctionBase {
 class MaskStoryMicophone : public rt::Behaviour {
   RT_OBJECT(MaskStoryMicophone)
   ShowMicophoneData _showMicophoneData;
-  rt::Ref<MaskStoryMicFunctionBase> maskStoryMicFunctionBase;
+  rt::Ref<MaskStoryMicFunctionBase> maskStoryMicFunctionBase;  // by default the one beside it
   rt::Action<> updateAc;  // is called in every frame
   rt::Ref<rt::AuthoredEvent<>> MicStartEvent = rt::New<rt::AuthoredEvent<>>();
   rt::Ref<rt::AuthoredEvent<>> MicCompleteEvent = rt::New<rt::AuthoredEvent<>>();

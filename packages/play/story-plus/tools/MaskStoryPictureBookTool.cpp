@@ -7,6 +7,7 @@
 #include "engine/scene/content/Copy.h"
 #include "engine/tween/Tweens.h"
 #include "engine/ui/Gui.h"
+#include "engine/ui/RectTransform.h"
 #include "play/story-plus/internal/Helpers.h"
 #include "play/story/StoryModel.h"
 #include "services/zqv/res/Res.h"
@@ -75,8 +76,11 @@ void Self::NextPage(ObjectAction CreatSceneobject) {
 void Self::AwakePictureBookInteracts(const ObjectAction& CreatSceneobject) {
   const auto page = GetPage(InteractIndex);
   const auto node = InteractParentNewSceneobject->GetTransform();
-  node->SetParent(InteractParent);
-  page->Interact->GetTransform()->SetParent(node);
+  const auto toy = page->Interact->GetTransform();
+  // A new element was on no canvas before. Its author has placed it on the parent.
+  const bool keepsPlaceInWorld = toy->GetParent() || !rt::Is<rt::RectTransform>(toy);
+  node->SetParent(InteractParent, keepsPlaceInWorld);
+  toy->SetParent(node, keepsPlaceInWorld);
   // These find the page's own number, and may still choose its picture.
   if (CreatSceneobject) CreatSceneobject(page->Interact);
   if (page->StartAc) page->StartAc();

@@ -77,7 +77,10 @@ std::optional<std::vector<rt::Box>> Self::GetListValue(const std::string& name) 
     return {};
   }
   std::vector<rt::Box> values;
-  for (const VnObjectDataTwo& element : list->VnObjectDataList) values.push_back(element.GetValue());
+  for (VnObjectDataTwo element : list->VnObjectDataList) {
+    if (element.vnAutoSetMonoDataEnum == VnAutoSetMonoDataEnum()) element.vnAutoSetMonoDataEnum = list->VnAutoDataType;
+    values.push_back(element.GetValue());
+  }
   return values;
 }
 

@@ -75,7 +75,7 @@ class VnAutoSetMonoData : public rt::Component {
   VN_HOLDERS(VN_HOLDER)
 #undef VN_HOLDER
 
-  // An element of a list. Only the holder of its kind matters.
+  // An element of a list. Only the holder of its kind matters, which is its list's where it says none.
   struct VnObjectDataTwo {
     RT_RECORD(VnObjectDataTwo)
     VnObjectDataTwo() : VnObjectDataTwo(VnAutoSetMonoDataEnum::SceneObject) {}

@@ -17,7 +17,7 @@ RT_CLASS(ParticleManager, RT_BASES(rt::Behaviour, rt::IEditorHooks), RT_FIELD(m_
          RT_FIELD(m_MinimumEulerAngles), RT_FIELD(m_MaximumEulerAngles), RT_FIELD(m_SizeCurve),
          RT_FIELD(m_AxisAngleSpeed), RT_FIELD(m_DensityCurve), RT_FIELD(m_BaseGradient).With(rt::ByReference),
          RT_FIELD(m_MaximumParticles), RT_FIELD(m_Alignment), RT_FIELD(m_Shape), RT_FIELD(m_Ellipse),
-         RT_FIELD(m_Track));
+         RT_FIELD(m_Track), RT_METHOD(Play), RT_METHOD(Pause), RT_METHOD(Stop));
 
 void ParticleManager::Play() {
   if (!GetEnabled()) return;
@@ -66,6 +66,8 @@ void ParticleManager::OnDisabled() {
 void ParticleManager::OnFrame() {
   Complete();
   if (m_State != STATES::PLAYING) return;
+  // Its object may have been carried on since its own frame.
+  if (m_Track && m_Track->IsActiveAndEnabled() && m_Track->GetIsDynamic()) m_Track->Refresh();
   if (std::exchange(m_IsDirty, false)) ReadCurves();
   const int alive = m_ElementCount, born = ComputeEmitCount(alive);
   if (alive + born > 0) {

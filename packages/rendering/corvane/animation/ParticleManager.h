@@ -67,6 +67,7 @@ class ParticleManager : public rt::Behaviour, public rt::IEditorHooks {
   // It multiplies the angles of the track's points.
   float GetAxisAngleSpeed() const { return m_AxisAngleSpeed; }
   void SetAxisAngleSpeed(float factor) { m_AxisAngleSpeed = factor; }
+  // With VELOCITY they look where they fly, and lie on their side: the Euler angles (0, 0, -90) turn them upright.
   ALIGNMENTS GetAlignment() const { return m_Alignment; }
   void SetAlignment(ALIGNMENTS alignment) { m_Alignment = alignment; }
 

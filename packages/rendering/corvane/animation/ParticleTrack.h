@@ -9,7 +9,8 @@ namespace Corvane::Particles {
 // A point of the track on its object's parent. Its own first child is the handle of its tangent.
 class ParticleTrackPoint : public rt::Behaviour {
   RT_OBJECT(ParticleTrackPoint)
-  // Particles are twisted about their path by so many degrees here, times their manager's axis angle speed.
+  // Particles are twisted by so many degrees here, times their manager's axis angle speed. They turn about the manager's
+  // forward axis: let that point along the path.
   float GetAngle() const { return m_Angle; }
   void SetAngle(float degrees) { m_Angle = degrees; }
 

@@ -2,6 +2,7 @@
 
 #include "engine/core/StateReset.h"
 #include "engine/device/Device.h"
+#include "engine/graphics/Texture2D.h"
 
 namespace Corvane {
 namespace {
@@ -54,6 +55,10 @@ const GraphicsInfo& GraphicsInfo::Get() {
 rt::Vector2 GraphicsInfo::GetLightmapDecodeValues() {
   const auto& settings = rt::GraphicsCapabilities::Get();
   return settings.lightmapEncoding == rt::LightmapEncoding::Full ? rt::Vector2() : settings.GetLightmapDecodeValues();
+}
+
+rt::Ref<rt::Texture2D> GraphicsInfo::GetFarthestDepth() {
+  return Get().ReversedZBuffer ? rt::Texture2D::Black() : rt::Texture2D::White();
 }
 
 }  // namespace Corvane

@@ -3,6 +3,10 @@
 #include "engine/math/Matrix.h"
 #include "engine/render/RenderContext.h"
 
+namespace rt {
+class Texture2D;
+}
+
 namespace Corvane {
 
 // What the graphics device can do, and which formats the pipeline uses on it:  GraphicsInfo::Get().HDRFormat.
@@ -11,6 +15,8 @@ struct GraphicsInfo {
   static const GraphicsInfo& Get();
   // Returns the factor and the exponent that turn a lightmap's texel into light.
   static rt::Vector2 GetLightmapDecodeValues();
+  // Returns what shaders read in place of a depth texture where nothing was drawn.
+  static rt::Ref<rt::Texture2D> GetFarthestDepth();
 
   static constexpr int ShadowmapDepthBit = 16;
   static constexpr int NoDistanceSortOpaque = rt::SortOpaque & ~rt::SortFrontToBack;

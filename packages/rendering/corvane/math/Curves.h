@@ -7,7 +7,8 @@
 // disposed, and is empty then. They are changed only while no job reads them.
 namespace Corvane::Math {
 
-// A copy of an animation curve's keys. Its tangents are not scaled by the time between keys.
+// A copy of an animation curve's keys. Its tangents are not scaled by the time between keys: finished effects are tuned
+// to that.
 class HermiteSingle {
  public:
   static HermiteSingle Constructor(const rt::AnimationCurve& curve);

@@ -195,20 +195,27 @@ TetrahedronMesh::TetrahedronMesh(rt::NativeArray<rt::Vector3> originVertices, rt
   points.resize(points.size() - 4);
   std::vector<rt::Vector3> exact = points;
   std::ranges::copy(scaled, exact.begin());
-  std::vector<uint8_t> isKept(found.size());
-  auto filter = [&](int i) {
+  std::vector<float> quality(found.size());  // 0 for what is flat or outside
+  auto measure = [&](int i) {
     auto shapeIn = [&corners = found[i]](const std::vector<rt::Vector3>& at) {
       return Math::Tetrahedron{at[corners[0]], at[corners[1]], at[corners[2]], at[corners[3]]};
     };
     // Without the jitter, slivers show that they are flat. With it, the rays from a centre do not slip through the
     // edges of a symmetrical surface.
-    isKept[i] = shapeIn(exact).GetQuality() >= std::max(minimumQuaility, 1e-4f) &&
-                surface.Contain(shapeIn(points).GetCenter(), 0);
+    const float own = shapeIn(exact).GetQuality();
+    if (own >= 1e-4f && surface.Contain(shapeIn(points).GetCenter(), 0)) quality[i] = own;
   };
-  Core::RunParallel(filter, std::ssize(found));
+  Core::RunParallel(measure, std::ssize(found));
+  // What no tetrahedron holds would fall off a soft body.
+  std::vector<float> best(points.size());
+  for (size_t i = 0; i < found.size(); ++i) {
+    for (int corner : found[i]) best[corner] = std::max(best[corner], quality[i]);
+  }
   std::vector<int> kept;
   for (size_t i = 0; i < found.size(); ++i) {
-    if (isKept[i]) kept.insert(kept.end(), found[i].begin(), found[i].end());
+    auto needs = [&](int corner) { return corner < originVertices.GetLength() && best[corner] == quality[i]; };
+    if (quality[i] > 0 && (quality[i] >= minimumQuaility || std::ranges::any_of(found[i], needs)))
+      kept.insert(kept.end(), found[i].begin(), found[i].end());
   }
 
   for (rt::Vector3& point : points) point = point * shrink + origin.center;

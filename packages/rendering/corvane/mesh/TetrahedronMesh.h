@@ -17,8 +17,9 @@ struct TetrahedronMesh {
   rt::NativeArray<int> edgeIndices;       // Each distinct edge has two, the smaller first.
 
   TetrahedronMesh() = default;
-  // Adds inner points, `resolution` steps along the longest side, and drops tetrahedra below the quality (at most 1).
-  // A resolution outside 1 to 1000 and a surface that is flat or not finite are ArgumentExceptions.
+  // Adds inner points, `resolution` steps along the longest side, and drops tetrahedra below the quality (at most 1),
+  // save the best one of each vertex of the surface. A resolution outside 1 to 1000 and a surface that is flat or not
+  // finite are ArgumentExceptions.
   TetrahedronMesh(rt::NativeArray<rt::Vector3> originVertices, rt::NativeArray<int> originIndices, int resolution,
                   float minimumQuaility);
   TetrahedronMesh Clone() const;

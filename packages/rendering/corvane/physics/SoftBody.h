@@ -4,7 +4,8 @@
 namespace Corvane::Physics {
 
 // A body whose tetrahedra try to keep their edges and volumes. The caller makes a step of the four phases, usually in
-// the order below; each runs on all cores and returns when done. Copies share the arrays; exactly one is disposed.
+// the order below; each runs on all cores and returns when done. It takes some ten short steps a frame to hold a ball.
+// Copies share the arrays; exactly one is disposed.
 struct SoftBody {
   Shape::TetrahedronMesh mesh;  // Its vertices are the present positions.
   rt::NativeArray<rt::Vector3> originVertices, previousVertices, velocities;

@@ -39,16 +39,15 @@ class BloomRenderer : public Corvane::Rendering::IRSBaseRenderer {
 
   void OnCombined(Corvane::Rendering::EngineGraphics& graphics,
                   const rt::RenderTextureDescriptor& descriptor) override {
-    if (!m_OverrideRenderer) return;
     graphics.SetViewport(Corvane::RenderTextureDescriptorExtension::GetViewport(descriptor));
-    graphics.DrawRenderer(m_OverrideRenderer, m_OverrideRenderer->GetSharedMaterial(), 0, 0);
+    graphics.DrawRenderer(m_OverrideRenderer ? m_OverrideRenderer : GetRenderer());
   }
 
  private:
   rt::Ref<Corvane::Rendering::Bloom> m_Bloom;
-  rt::Ref<rt::Renderer> m_OverrideRenderer;  // it is drawn over the glow
-  CorvanePassEvent m_PassEvent = CorvanePassEvent::BeforeRenderingOpaques;
-  int m_PassOffset = -1;
+  rt::Ref<rt::Renderer> m_OverrideRenderer;  // it is drawn over the glow, in place of the object itself
+  CorvanePassEvent m_PassEvent = CorvanePassEvent::AfterRenderingSkybox;
+  int m_PassOffset = -2;  // a FrameBlur comes after it
 };
 RT_CLASS(BloomRenderer, RT_BASES(Corvane::Rendering::IRSBaseRenderer), RT_FIELD(m_Bloom), RT_FIELD(m_OverrideRenderer),
          RT_FIELD(m_PassEvent), RT_FIELD(m_PassOffset));

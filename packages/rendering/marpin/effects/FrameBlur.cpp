@@ -13,7 +13,7 @@ namespace Base = ::Corvane::Rendering;
 
 class FrameBlur::FrameBlurPass : public Base::CorvaneBaseRenderPass {
   RT_LOCAL_OBJECT(FrameBlurPass, Base::CorvaneBaseRenderPass)
-  FrameBlurPass() : CorvaneBaseRenderPass(Base::CorvanePassEvent::AfterRenderingOpaques + -1) {}
+  FrameBlurPass() : CorvaneBaseRenderPass(Base::CorvanePassEvent::AfterRenderingSkybox + -1) {}
   void Dispose() {
     ::Corvane::Core::Destroy(m_CoreMaterial);
     DropStill();

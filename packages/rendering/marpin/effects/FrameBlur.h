@@ -4,8 +4,9 @@
 
 namespace Marpin::Rendering {
 
-// Beside a camera with a readable buffer: freezes its opaque objects as a blurred still, for example behind a menu.
-// Transparent objects and all later passes still draw on top. Each enabling takes a new still.
+// Beside a camera with a readable buffer: freezes its opaque objects, their decals and glow, and the sky as a blurred
+// still, for example behind a menu. Transparent objects and all later passes still draw on top. Each enabling takes a
+// new still.
 class FrameBlur : public rt::Behaviour, public ::Corvane::Rendering::ICorvaneCustomPass {
   RT_OBJECT(FrameBlur)
   const rt::Ref<rt::Shader>& GetCoreShader() const { return m_CoreShader; }

@@ -3,6 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/text/Text.h"
 #include "engine/graphics/Texture2D.h"
+#include "rendering/corvane/core/GraphicsInfo.h"
 
 namespace Marpin::Rendering {
 
@@ -37,8 +38,8 @@ class EasyDrawFeature::EasyDrawPass : public ::Corvane::Rendering::CorvaneBaseRe
 
   bool OnPrepare(Context& context) override {
     if (CorvaneBaseRenderPass::OnPrepare(context)) return true;
-    context.GetGraphics().SetGlobalTexture(ColorPropertyId, rt::Texture2D::Black());
-    context.GetGraphics().SetGlobalTexture(DepthPropertyId, rt::Texture2D::Black());
+    context.GetGraphics().SetGlobalTexture(DepthPropertyId, ::Corvane::GraphicsInfo::GetFarthestDepth());
+    context.GetGraphics().SetGlobalTexture(ColorPropertyId, rt::Texture2D::Clear());  // both may have one name
     return false;
   }
 

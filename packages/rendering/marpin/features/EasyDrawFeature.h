@@ -4,7 +4,7 @@
 namespace Marpin::Rendering {
 
 // Draws the objects' passes of one light mode into textures of its own, which all later shaders of the camera can read
-// by their names. Without such objects in view they read black. A blank name switches the feature off.
+// by their names. Without such objects in view they read as clear and far away. A blank name switches the feature off.
 class EasyDrawFeature : public ::Corvane::Rendering::CorvaneRenderFeature {
   RT_OBJECT(EasyDrawFeature)
   class EasyDrawPass;

@@ -29,7 +29,7 @@ class GraphicsConfigurationOf : public rt::Behaviour, public rt::IEditorHooks {
   void OnEnabled() override { Apply(GetQuality()); }
   void OnFrame() override;
 
-  PerfLevel m_Quality = PerfLevel::Poor;
+  PerfLevel m_Quality = PerfLevel::None;
   PerfLevel m_Current = PerfLevel::None;
 };
 extern template class GraphicsConfigurationOf<Rendering::CameraQuailitySetting>;

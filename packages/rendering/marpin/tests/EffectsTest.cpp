@@ -1,3 +1,4 @@
+#include "engine/render/SimpleSettings.h"
 #include "rendering/corvane/image-processing/effects/Bloom.h"
 #include "rendering/corvane/image-processing/tests/EffectFixture.h"
 #include "rendering/corvane/rendering/layered/IRSBaseRenderer.h"
@@ -45,10 +46,25 @@ TEST_F(PipelineEffects, AFrameBlurFreezesTheOpaqueObjectsUntilItIsEnabledAgain) 
   EXPECT_EQ(std::ranges::count(GetPasses(), "Frame Blur"), 0);
 }
 
+TEST_F(PipelineEffects, AFrameBlurTakesTheSkyAndWhatGlowsAlong) {
+  AddFeature("Marpin.Rendering.IRSFeature");
+  camera->SetClearFlags(rt::CameraClear::Skybox);
+  camera->GetSceneObject()->AddComponent<rt::Skybox>()->material =
+      rt::New<rt::Material>(rt::Shader::Find("Skybox/Gradient"));
+  auto glowing = rt::Cast<::Corvane::Rendering::IRSBaseRenderer>(
+      Add(rt::MakeQuad(), {}, Unlit({1, 0, 0, 1}))->GetSceneObject()->AddComponent(*rt::Type::Find("BloomRenderer")));
+  glowing->SetCombinerShader(rt::Shader::Find("Corvane/ISR/Over"));
+  Author(*glowing, "m_Bloom", rt::DataAsset::Create<::Corvane::Rendering::Bloom>());
+  const rt::Vector3 atItsEdge{0.44f, 0, 0};
+  EXPECT_EQ(Seen(Draw(), atItsEdge).g, 0);
+  AddEffect<FrameBlur>();
+  EXPECT_GT(Seen(Draw(), atItsEdge).g, 0.1f);
+}
+
 TEST_F(PipelineEffects, ABloomRendererLetsItsObjectAloneGlow) {
   SetScreen(128, 128);
   AddFeature("Marpin.Rendering.IRSFeature");
-  camera->SetBackgroundColor({0, 0, 0.5f, 1});
+  Add(rt::MakeQuad(), {0, 0, 1}, Unlit({0, 0, 0.5f, 1}), {20, 20, 1});
   const rt::Color red{1, 0, 0, 1};
   Add(rt::MakeQuad(), {1.5f, 0, 0}, Unlit(red));
   auto glowing = rt::Cast<::Corvane::Rendering::IRSBaseRenderer>(

@@ -1,4 +1,5 @@
 #include "engine/graphics/Texture2D.h"
+#include "rendering/marpin/effects/FrameBlur.h"
 #include "rendering/marpin/features/DecalProjector.h"
 #include "rendering/marpin/features/EasyDrawFeature.h"
 #include "rendering/marpin/features/MarpinOverDrawer.h"
@@ -59,7 +60,11 @@ TEST_F(Decals, ThePictureLiesOnWhatIsInsideTheBox) {
                                                       {{2.2f, 0, 1}, kBlue},
                                                       {{1, 1.2f, 1}, kBlue},
                                                       {{-1, 0, -1}, kBlue}};
-  for (auto [place, color] : places) EXPECT_TRUE(IsNear(Seen(picture, place), color)) << place.x;
+  for (bool isSmooth : {false, true}) {
+    marpin->SetMultiSampleAntiAliasing(isSmooth);
+    picture = Draw();
+    for (auto [place, color] : places) EXPECT_TRUE(IsNear(Seen(picture, place), color)) << place.x << isSmooth;
+  }
 
   projector->GetTransform()->SetPosition({0, 0, 0.9f});
   EXPECT_TRUE(IsNear(Seen(Draw(), {1, 0, 1}), {0, 0.5f, 0.5f})) << "half way through the fade";
@@ -67,6 +72,13 @@ TEST_F(Decals, ThePictureLiesOnWhatIsInsideTheBox) {
   projector->GetTransform()->SetPosition({0, 0, -6});
   projector->GetTransform()->SetLocalScale({-1, 1, 30});
   EXPECT_TRUE(IsNear(Seen(Draw(), {1, 0, 1}), kRed)) << "mirrored, around the camera and beyond its far plane";
+}
+
+TEST_F(Decals, AreBlurredWithTheRoom) {
+  const rt::Vector3 besideGreen{-0.06f, 0, 1};
+  EXPECT_TRUE(IsNear(Seen(Draw(), besideGreen), kRed));
+  camera->GetSceneObject()->AddComponent<FrameBlur>();
+  EXPECT_GT(Seen(Draw(), besideGreen).g, 0.1f);
 }
 
 TEST_F(Decals, NormalFadeSparesSlantedSurfacesWhereTheCameraHasNormals) {
@@ -116,7 +128,7 @@ TEST_F(Features, EasyDrawFillsItsOwnTexturesWithADepthTest) {
   feature->SetDepthFormat(rt::TextureFormat::None);
   EXPECT_TRUE(IsNear(Seen(DrawAndRead("_EasyDrawColorTexture"), {}), kGreen));
   feature->SetQueueRange({2002, 3000});
-  EXPECT_TRUE(IsNear(Seen(DrawAndRead("_EasyDrawColorTexture"), {}), kBlack));
+  EXPECT_EQ(Seen(DrawAndRead("_EasyDrawColorTexture"), {}), rt::Color()) << "a pane with it shows what lies behind";
   feature->SetQueueRange({0, 2000});
   EXPECT_TRUE(IsNear(Seen(DrawAndRead("_EasyDrawColorTexture"), {}), kRed));
 

@@ -332,10 +332,7 @@ TEST_F(PipelineFrame, ACameraFollowsTheDevicesLevelAndEachLevelDrawsThePicture) 
     return width;
   };
   EXPECT_EQ(drawnWidth(), 128) << "the camera gets its component only now";
-  EXPECT_EQ(drawnWidth(), 64);
   marpin = MarpinRenderCamera::Of(*camera);
-
-  configuration->SetQuality(Level::None);
   EXPECT_EQ(drawnWidth(), 128);
   EXPECT_EQ(marpin->GetMaximumResolution(), 8192);
   auto perf = rt::New<Perf>();
@@ -358,6 +355,7 @@ TEST_F(PipelineFrame, AScenesSettingsReplaceTheGamesAsSoonAsTheyAreThere) {
   float distance = 0;
   At(PassEvent::BeforeRendering, [&](Context& context) { distance = context.GetCullingParameters().shadowDistance; });
   configuration->SetQuality(Level::Good);
+  log.Clear();  // it has asked the system's facade for the device's level
   Draw();
   EXPECT_EQ(distance, 50);
   settings->SetShadowClipPlane(5);

@@ -19,7 +19,6 @@ class Beam : public test::LightFixture {
   }
   void SetUp() override {
     SetScreen(129, 128);
-    marpin->SetReadableBuffer(true);
     marpin->SetCreateDepthTexture(true);
   }
   // What air of the beam's density sends back over that length.

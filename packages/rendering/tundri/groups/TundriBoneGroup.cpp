@@ -29,7 +29,7 @@ void TundriBoneGroup::OnEnabled() {
     m_Datas.back().ChooseDirection();
     for (rt::Ref<rt::Transform> bone = root; bone->GetChildCount() > 0;) {
       bone = bones.emplace_back(bone->GetChild(0));
-      m_Bones.push_back({index, root->InverseTransformPoint(bone->GetPosition()), bone->GetForward(), {}});
+      m_Bones.push_back({index, root->InverseTransformPoint(bone->GetPosition()), {}});
       m_Rests.push_back({bone, bone->GetLocalPosition(), bone->GetLocalRotation()});
     }
   }
@@ -60,16 +60,19 @@ void TundriBoneGroup::OnFrame() {
   auto ComputeJob = [&](int i, const rt::Transform& root) {
     m_Datas[i].localToWorldMatrix = root.GetLocalToWorldMatrix();
     m_Datas[i].worldToLocalMatrix = root.GetWorldToLocalMatrix();
-    Swing(m_Datas[i], root.GetPosition(), seconds);
+    Swing(m_Datas[i], std::ranges::equal_range(m_Bones, i, {}, &Bone::root), seconds);
   };
   auto ApplyJob = [&](int i) { Bend(m_Bones[i]); };
-  // Bones are placed after their parents have been turned, which would else carry them away.
+  // Bones are placed after their parents have been turned, which would else carry them away. Each turns as far from its
+  // rest as the way to it does.
   auto FinalJob = [&](int i, rt::Transform& transform) {
     const Bone& bone = m_Bones[i];
     transform.SetPosition(bone.position);
     if (i == 0 || m_Bones[i - 1].root != bone.root) return;
-    const rt::Vector3 back = (m_Bones[i - 1].position - bone.position).Normalized(), up = Cross(bone.restForward, back);
-    transform.SetRotation(rt::Quaternion::LookRotation(Cross(back, up), up));
+    const rt::Transform& parent = *m_Rests[i - 1].bone;
+    const auto turn =
+        rt::Quaternion::FromTo(parent.TransformVector(m_Rests[i].position), bone.position - m_Bones[i - 1].position);
+    transform.SetRotation(turn * parent.GetRotation() * m_Rests[i].rotation);
   };
   rt::JobHandle work =
       m_RootTransforms->ScheduleReadOnly(ComputeJob, ::Corvane::Core::ComputeInnerloopBatchCount(int(m_Datas.size())));
@@ -78,7 +81,7 @@ void TundriBoneGroup::OnFrame() {
   m_Colliders.clear();
 }
 
-void TundriBoneGroup::Swing(TundriData& root, rt::Vector3 position, float seconds) const {
+void TundriBoneGroup::Swing(TundriData& root, std::span<const Bone> bones, float seconds) const {
   const int period = rt::ToInt(std::floor(m_RandomTimer / (2 * rt::kPi)));
   if (std::exchange(root.index, period) != period) root.ChooseDirection();
   auto approach = [&](rt::Vector3 direction, float strength, float speed) {
@@ -87,7 +90,11 @@ void TundriBoneGroup::Swing(TundriData& root, rt::Vector3 position, float second
   };
   bool isPressed = false;
   for (rt::Vector4 collider : m_Colliders) {
-    const rt::Vector3 away = position - collider.XYZ();
+    rt::Vector3 away = root.localToWorldMatrix.GetPosition() - collider.XYZ();
+    for (const Bone& bone : bones) {
+      const rt::Vector3 other = root.localToWorldMatrix.MultiplyPoint3x4(bone.restPosition) - collider.XYZ();
+      if (other.SqrMagnitude() < away.SqrMagnitude()) away = other;
+    }
     if (!(away.Magnitude() < collider.w)) continue;
     isPressed = true;
     root.mixer = std::max(root.mixer, 1 - away.Magnitude() / collider.w);

@@ -14,8 +14,8 @@ struct BoneRest {
 };
 
 // Bends chains of bones. Every BaseTundri below it is a root, whose first child, that one's first child and so on lie
-// along its +x. They swing in a direction of chance, and away from colliders. Roots and bones are taken as they are
-// when the group is enabled, and get that pose back when it is disabled.
+// along its +x. They swing in a direction of chance, and away from colliders that reach them at rest. Roots and bones
+// are taken as they are when the group is enabled, and get that pose back when it is disabled.
 class TundriBoneGroup : public TundriSway {
   RT_OBJECT(TundriBoneGroup)
   float GetPressReduceSpeed() const { return m_PressReduceSpeed; }
@@ -42,10 +42,10 @@ class TundriBoneGroup : public TundriSway {
   };
   struct Bone {
     int root;
-    rt::Vector3 restPosition;  // It is in the root's space, the other two in the world's.
-    rt::Vector3 restForward, position;
+    rt::Vector3 restPosition;  // It is in the root's space, the other one in the world's.
+    rt::Vector3 position;
   };
-  void Swing(TundriData& root, rt::Vector3 position, float seconds) const;
+  void Swing(TundriData& root, std::span<const Bone> bones, float seconds) const;
   void Bend(Bone& bone) const;
   void Relax();
 

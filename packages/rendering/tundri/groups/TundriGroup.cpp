@@ -67,6 +67,7 @@ void TundriGroup::PrecomputeTundri() {
     }
     if (strand->AttachIndex >= 0) strand->AttachPosition = surface.GetTriangle(strand->AttachIndex).ToLocalPlus(root);
   }
+  m_Strands.clear();  // The next frame reads them anew.
 }
 
 void TundriGroup::ReadStrands(const std::vector<rt::Ref<Tundri>>& strands) {

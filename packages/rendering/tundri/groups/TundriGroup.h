@@ -20,8 +20,7 @@ class TundriGroup : public TundriSway {
   // Each is a centre's x and y, a factor for the wave's speed, and a radius. They last for one frame, as colliders do.
   std::vector<rt::Vector4>& GetSpeeds() { return m_Speeds; }
 
-  // Binds every strand to the triangle whose middle is nearest. It is for authoring: a running group reads the
-  // bindings again only when other strands lie below it.
+  // Binds every strand to the triangle whose middle is nearest.
   void PrecomputeTundri();
 
  protected:

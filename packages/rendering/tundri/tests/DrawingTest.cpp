@@ -91,7 +91,6 @@ TEST_F(FurDrawing, LeansWhereTheWindBlowsHoweverItIsTurned) {
   fur->GetSceneWindField().push_back(wind);
   for (float x : {1, -1}) {
     wind->GetTransform()->SetForward({x, 0, 0});
-    fur->ApplyWind();
     EXPECT_NEAR(MiddleAt(Draw(), 0.9f), 0.26f * x, 0.04);
   }
 }

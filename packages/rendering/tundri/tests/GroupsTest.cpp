@@ -48,9 +48,7 @@ TEST_F(StrandGroup, ABoundStrandFollowsTheSkinAndAnUnboundOneStays) {
   bone->SetPosition({0, 1, 0});
   Step();
   EXPECT_EQ(strand->GetTransform()->GetPosition(), (Vector3{0, 0, 1}));
-  group->SetEnabled(false);
   group->PrecomputeTundri();
-  group->SetEnabled(true);
   EXPECT_EQ(strand->AttachIndex, 1);
   bone->SetPositionAndRotation({3, 1, 0}, rt::Quaternion::Euler(0, 90, 0));
   Step();
@@ -128,6 +126,24 @@ TEST_F(BoneGroup, SwingsInOnePlaneUntilChanceTurnsIt) {
   EXPECT_GT(Stray(), 0.2f);
 }
 
+TEST_F(BoneGroup, KeepsItsPoseWhenThePlantTurnsAndGivesWayWhereItIsTouched) {
+  group->SetStrength(0);
+  group->SetEnabled(false);
+  tip->SetLocalEulerAngles({20, 30, 40});
+  group->SetEnabled(true);
+  for (float turn : {0, 90}) {
+    object->GetTransform()->SetEulerAngles({0, turn, 0});
+    Step();
+    EXPECT_LT(Angle(tip->GetRotation(), object->GetTransform()->GetRotation() * rt::Quaternion::Euler(20, 30, 40)), 1);
+  }
+  object->GetTransform()->SetEulerAngles({});
+  for (int i = 0; i < 60; ++i) {
+    group->GetColliders().push_back({2, 5.1f, 0, 0.3f});
+    Step();
+  }
+  EXPECT_LT(Step().y, -1);
+}
+
 TEST_F(BoneGroup, BendsAwayFromAColliderMostAtTheTipAndRecovers) {
   group->SetStrength(0);
   EXPECT_LT(Distance(Step(), {2, 0, 0}), 1e-4);
@@ -141,7 +157,7 @@ TEST_F(BoneGroup, BendsAwayFromAColliderMostAtTheTipAndRecovers) {
   // Half of the press strength of 2, times x to the fourth.
   EXPECT_LT(Distance(middle->GetPosition() - root->GetPosition(), Vector3{1, -1, 0}.Normalized()), 0.02);
   EXPECT_LT(Distance(tip->GetPosition() - root->GetPosition(), Vector3{2, -16, 0}.Normalized() * 2), 0.02);
-  EXPECT_LT(Distance(tip->GetRight(), (middle->GetPosition() - tip->GetPosition()).Normalized()), 0.02);
+  EXPECT_LT(Distance(tip->GetRight(), (tip->GetPosition() - middle->GetPosition()).Normalized()), 0.02);
   EXPECT_EQ(middle->GetRotation(), rt::Quaternion::Identity());
   for (int i = 0; i < 40; ++i) Step();
   EXPECT_LT(Distance(Step(), {2, 0, 0}), 1e-4);

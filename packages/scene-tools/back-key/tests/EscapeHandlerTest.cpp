@@ -116,6 +116,13 @@ TEST_F(EscapeHandlerTest, ASecondPressInTimeLeavesTheApp) {
   EXPECT_EQ(CountExits(), 0u);
   Press(1);
   EXPECT_EQ(CountExits(), 1u);
+
+  // The app has loaded its main world anew, as for another child.
+  EscapeHandler::ClearEverything();
+  EscapeHandler::Initialize();
+  Press(1);
+  EXPECT_EQ(CountToasts(), 3u);
+  EXPECT_EQ(CountExits(), 1u);
 }
 
 TEST_F(EscapeHandlerTest, OtherHandlersMayDecideWhatHappensInTheEnd) {

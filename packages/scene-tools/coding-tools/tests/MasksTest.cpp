@@ -111,6 +111,7 @@ TEST_F(MasksTest, AnOverwrittenPhaseTurnsBackFromWhereItStands) {
 }
 
 TEST_F(MasksTest, AClosedScreenStaysClosedWhenItIsClosedAgain) {
+  rt::Time::SetTimeScale(0);  // a pause menu
   SceneTrans::Shrink({}, false, 0.25f);
   Steps(3);
   SceneTrans::Shrink(Note('c'), true, 1);

@@ -6,6 +6,7 @@
 #include "engine/scene/content/Copy.h"
 #include "engine/ui/RectTransform.h"
 #include "scene-tools/information-save/Extensions.h"
+#include "scene-tools/screen-adapter/ScreenAdapters.h"
 #include "tests/support/TestLoop.h"
 
 namespace Kestrum::Nimbo::InformationSave {
@@ -81,6 +82,19 @@ TEST_F(SnapshotsTest, EachKindBringsBackItsPropertiesAndNoOthers) {
   EXPECT_EQ(Restored<JBoxCollider>(), "box");
   EXPECT_EQ(Restored<TrailRendererInfo>(), "trail");
   EXPECT_EQ(AnchoredPositionExtension::GetAnchoredPosition(rect, "初始"), (Vector3{1, 0, 0}));
+}
+
+TEST_F(SnapshotsTest, AViewThatIsFittedToTheScreenIsKeptAsDesigned) {
+  rt::Screen::Get().SetResolution(480, 360);
+  const auto camera = object->AddComponent<rt::Camera>();
+  camera->SetIsOrthographic(true);
+  camera->SetOrthographicSize(3);
+  object->AddComponent<ScreenAdapter::CameraScreenAdapterV2>();
+  const auto presets = object->AddComponent<CameraInfo>();
+  presets->Add();
+  camera->SetOrthographicSize(1);
+  presets->Set("初始");
+  EXPECT_NEAR(camera->GetOrthographicSize(), 4, 1e-3);
 }
 
 TEST_F(SnapshotsTest, TheFirstOfANameCountsAndCopiesHaveTheirOwn) {

@@ -154,6 +154,28 @@ TEST_F(TweensTest, AColourTweenThatSaysNoAlphaKeepsThePicturesOwn) {
   EXPECT_EQ(image->GetColor(), (rt::Color{1, 0, 0, 0.5f}));
 }
 
+TEST_F(TweensTest, AMaterialFadesAndGlowsFromWhereItIsOnTheTarget) {
+  const auto ghost = New<rt::SceneObject>();
+  ghost->AddComponent<rt::MeshRenderer>()->SetMaterial(New<rt::Material>(rt::Shader::Find("Sprites/Default")));
+  const auto material = ghost->GetComponent<rt::MeshRenderer>()->GetMaterial();
+  box->SetActive(false);
+  box->AddComponent<rt::MeshRenderer>()->SetMaterial(material);
+  const auto fade = box->AddComponent<QMRTTweenMaterialColorAlpha>();
+  const auto glow = box->AddComponent<QMRTTweenMaterialFloat>();
+  fade->targetTransform = glow->targetTransform = ghost->GetTransform();
+  glow->shaderFloatKey = "_Glow";
+  glow->useCurrentValueAsStartingValue = true;
+  box->SetActive(true);
+  material->SetColor({1, 0, 0, 1});
+  material->SetFloat("_Glow", 4);
+  fade->Init({1, 0, 0}, {0, 0, 0}, 1, 0, true);
+  glow->toValue = {6, 0, 0};
+  glow->Play();
+  Frames(3);
+  EXPECT_EQ(material->GetColor(), (rt::Color{1, 0, 0, 0.5f}));
+  EXPECT_EQ(material->GetFloat("_Glow"), 5);
+}
+
 TEST_F(TweensTest, ATweenChangesWhatItsAuthorChoseWhereNothingStandsWithIt) {
   const auto other = New<rt::SceneObject>();
   const auto camera = other->AddComponent<rt::Camera>();

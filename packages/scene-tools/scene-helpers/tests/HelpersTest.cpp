@@ -177,11 +177,16 @@ TEST_F(HelpersTest, AClipsEventsRunTheirActionsAndGoWithTheListener) {
   for (int32_t index : {listener->AddAction("wave", [&] { heard += "plain "; }), 99,
                         listener->AddStringAction("wave", "text", [&](const std::string& text) { heard += text; }), 1})
     clip->AddEvent({.time = 0.5f, .functionName = "DoAction", .intParameter = index});
+  const auto copy = New<rt::SceneObject>("copy");
+  copy->AddComponent<rt::Animator>()->controller = animator->controller;
+  copy->AddComponent<AnimationEventListener>()->ClipNames = {"wave"};
   listener->Play("node=Foot&=x&path= ");
   EXPECT_TRUE(log.Contains("无效的Addressable路径"));
   loop.Pass(0.7);
   EXPECT_EQ(heard, "plain text");
-  EXPECT_TRUE(!listener && clip->events.empty());
+  EXPECT_TRUE(!listener && !clip->events.empty()) << "a copy still listens";
+  rt::DestroyImmediate(copy);
+  EXPECT_TRUE(clip->events.empty());
 }
 
 struct Gatekeeper : rt::Object {

@@ -130,8 +130,16 @@ TEST_F(ScreenAdapterTest, OneSceneFitsAPhoneWithANotch) {
   EXPECT_EQ(host->GetCalls("util/getNotchSize").size(), 1u) << "another container that goes changes nothing";
 
   rt::Screen::Get().orientation = rt::ScreenOrientation::LandscapeRight;
-  EXPECT_EQ(SafeAreaUtility::GetSafeArea(66, false), (rt::Rect{36, 0, 600, 288}));
+  rt::Screen::Get().safeArea.reset();
+  for (int frame = 0; frame < 2; ++frame)
+    EXPECT_EQ(SafeAreaUtility::GetSafeArea(66, false), (rt::Rect{36, 0, 600, 288})) << "what only the host tells stays";
   EXPECT_EQ(host->GetCalls("util/getNotchSize").size(), 2u);
+}
+
+TEST_F(ScreenAdapterTest, ACanvasOfConstantSizeHasItsWholeScreen) {
+  SetScreen(640, 360);
+  scaler->SetScaleMode(rt::ScaleMode::ConstantPixelSize);
+  ExpectOnScreenAt(MakeScene(), {0, 0, 640, 360});
 }
 
 TEST_F(ScreenAdapterTest, OneSceneFollowsAScreenThatFolds) {
@@ -188,7 +196,11 @@ TEST_F(ScreenAdapterTest, AVirtualCamerasFittedLensReachesTheMainCamera) {
   EXPECT_TRUE(camera->GetIsOrthographic());
   EXPECT_NEAR(camera->GetOrthographicSize(), 4, 1e-4);
   rt::DestroyImmediate(rig);
-  rt::New<rt::SceneObject>("bare")->AddComponent<VirtualCamera>();
+  auto bare = rt::New<rt::SceneObject>("bare");
+  bare->AddComponent<VirtualCamera>();
+  loop.Step();
+  SetScreen(1280, 720);
+  bare->AddComponent<CameraScreenAdapterV2>();
   loop.Step();
   EXPECT_TRUE(camera->GetIsOrthographic()) << "which a lens without settings leaves as it is";
   EXPECT_NEAR(camera->GetOrthographicSize(), 4, 1e-4);
@@ -196,6 +208,11 @@ TEST_F(ScreenAdapterTest, AVirtualCamerasFittedLensReachesTheMainCamera) {
 
 TEST_F(ScreenAdapterTest, AnAdaptiveContainerKeepsWhatIsSafeOfItsAuthoredExtent) {
   SetScreen(640, 360, rt::Rect{10, 0, 620, 360});
+  auto bar = Add<SafeAreaAdaptiveContainer>("bar", {});
+  RectOf(bar).SetAnchors({0, 1}, {1, 1});
+  RectOf(bar).SetPivot({0.5f, 1});
+  RectOf(bar).SetSizeDelta({0, 50});
+  RectOf(bar).SetAnchoredPosition({});
   auto container = Add<SafeAreaAdaptiveContainer>("adaptive", {});
   RectOf(container).SetAnchors({0, 0}, {1, 1});
   RectOf(container).SetOffsetMin({20, 30});
@@ -203,6 +220,8 @@ TEST_F(ScreenAdapterTest, AnAdaptiveContainerKeepsWhatIsSafeOfItsAuthoredExtent)
   int fits = 0;
   container->OnSafeAreaChange.Add([&] { ++fits; });
   loop.Pass(0.1);
+  ExpectOnScreenAt(bar, {10, 310, 620, 50});
+  rt::DestroyImmediate(bar);
   ExpectOnScreenAt(container, {20, 30, 580, 280});
   EXPECT_EQ(fits, 1);
 

@@ -332,13 +332,14 @@ TEST_F(ScrollPanelTest, PagesTurnAFingerHoldsThemAndAShowOffComesHome) {
   pages->Move(-1), loop.Step();
   EXPECT_EQ(Value(), -400);
 
+  Jump(-399.9f);  // as a list rests that a finger has pulled
   pages->ShowOffDefault();
   loop.Pass(0.1);
   pages->ShowOffDefault();
   loop.Pass(0.8);
   EXPECT_EQ(Value(), 0);
   loop.Pass(1.3);
-  EXPECT_EQ(Value(), -400);
+  EXPECT_NEAR(Value(), -400, 0.2);
 }
 
 TEST_F(ScrollPanelTest, TwoQuickTapsTurnTwoPagesAndAHintLeavesTheListWhereAFingerPutsIt) {

@@ -9,7 +9,6 @@
 #include "engine/core/text/Format.h"
 #include "engine/core/text/Text.h"
 #include "engine/files/MemoryStream.h"
-#include "engine/files/ScriptFiles.h"
 #include "engine/graphics/Sprite.h"
 #include "engine/lua/LuaExport.h"
 #include "engine/scene/SceneObject.h"
@@ -159,20 +158,11 @@ void ResourceWebRequester::Init(const std::string& name, const std::string& url,
   this->noCache = noCache;
   www = nullptr;
   _bundle = nullptr;
-  _refusal.clear();
   isOver = false;
 }
 
 void ResourceWebRequester::Start() {
   if (www || isOver) return;
-  try {
-    rt::ScriptFiles::CheckAddress(url);
-  } catch (const rt::Exception& refusal) {
-    _refusal = refusal.GetMessage();
-    rt::LogWarning(_refusal);
-    isOver = true;
-    return;
-  }
   www = rt::New<rt::WebRequest>(url, "GET", downloadHandler);
   www->SetTimeout(300);
   if (downloadHandler) www->Send();
@@ -207,7 +197,6 @@ rt::Ref<rt::AssetBundle> ResourceWebRequester::GetAssetbundle() {
 }
 
 std::optional<std::string> ResourceWebRequester::GetError() const {
-  if (!_refusal.empty()) return _refusal;
   if (!www) return " error";
   const std::string error = www->GetError();
   return error.empty() ? std::nullopt : std::optional(error);

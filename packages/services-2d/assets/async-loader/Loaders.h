@@ -90,7 +90,7 @@ class LuaAsyncLoader : public BaseAssetAsyncLoader {
   rt::OrderedMap<std::string, rt::Ref<rt::AssetHandle>> handles;
 };
 
-// Fetches one address from the web. A file's address fails unless rt::ScriptFiles allows it: scripts give them.
+// Fetches one address, of the web or of a file.
 class ResourceWebRequester : public ResourceAsyncOperation {
   RT_OBJECT(ResourceWebRequester)
   // Gives one that was recycled, or a new one with the next number.
@@ -126,7 +126,6 @@ class ResourceWebRequester : public ResourceAsyncOperation {
   bool isOver = false;
   rt::Ref<rt::DownloadHandler> downloadHandler;
   rt::Ref<rt::AssetBundle> _bundle;
-  std::string _refusal;  // why the address may not be fetched
 };
 
 }  // namespace Kestrum::Modules::Addressable

@@ -6,6 +6,7 @@
 #include "engine/core/DescribeCalls.h"
 #include "engine/core/text/Text.h"
 #include "engine/files/File.h"
+#include "engine/files/ScriptFiles.h"
 #include "engine/graphics/Image.h"
 #include "engine/graphics/Sprite.h"
 #include "engine/lua/LuaEnvironment.h"
@@ -316,6 +317,7 @@ TEST_F(ModuleAssetsTest, ScriptsReadNoFilesOfOthers) {
   app.Write("data/own #1.txt", "own");
   app.Write("app/base.apk/assets/packed.txt", "packed");
   std::filesystem::create_directory_symlink(app / "database", app / "data/link");
+  rt::ScriptFiles::SetGiven({""});
   auto queue = StartQueue();
   for (const auto& [address, expected] :
        std::map<std::string, std::string>{{"file://" + app / "data/own %231.txt", "own"},
@@ -335,7 +337,7 @@ TEST_F(ModuleAssetsTest, ScriptsReadNoFilesOfOthers) {
 
   // The same by a catalog of one's own, in which a folder stands for a bundle.
   int number = 0;
-  for (const std::string& folder : Texts{"#own%#/inner", "#own%#/../database", "#own%#/../../database",
+  for (const std::string& folder : Texts{"#own%#/inner", "#own%#./inner", "#own%#/../database", "#own%#/../../database",
                                          "file://" + app / "database", app / "database", "/../../database"}) {
     const std::string id = "own" + std::to_string(++number), name = "key" + id;
     app.Write("data/" + id + "/inner/key.txt", "inner");

@@ -205,7 +205,8 @@ TEST_F(HostBridge, ScriptsDoNotReachTheHostsFiles) {
   EXPECT_EQ(host->GetCalls().size(), 1u);
   for (const char* route :
        {"kestrum://file/unZip?{}", "file/unZip", "kestrum://FILE/unZip", "kestrum:///file/downloadFile",
-        "kestrum://%66ile/unZip?{}", "kestrum://download/startDownload?{}"}) {
+        "kestrum://%66ile/unZip?{}", "kestrum://download/startDownload?{}", "kestrum://x@file/unZip",
+        "kestrum://file:1/unZip"}) {
     EXPECT_THROW(call("OpenProtocol", "'" + std::string(route) + "'"), rt::LuaException) << route;
     EXPECT_THROW(call("SendMessage", "'openProtocol', '" + std::string(route) + "'"), rt::LuaException) << route;
   }

@@ -261,11 +261,13 @@ TEST(PreferenceEncryptor, GivesThePublishedVectorsAndChecksItsKeys) {
   DefaultEncryptor::DEFAULT_KEY = "another key here";
   EXPECT_THROW(rt::New<DefaultEncryptor>()->Decode(empty), rt::CryptographicException);
 
-  // The app's manifest goes first.
+  // The app's manifest goes first. What was kept before it named a key is still read.
+  const rt::Bytes old = rt::New<DefaultEncryptor>()->Encode("best");
   constexpr std::string_view kKey = "a key of the app", kVector = "and its vector !";
   rt::AndroidDevice::Get().metaData = {{"PreferencesKey", rt::ToBase64(kKey)},
                                        {"PreferencesVector", rt::ToBase64(kVector)}};
   EXPECT_EQ(rt::New<DefaultEncryptor>()->Encode("text"), rt::EncryptAes("text", kKey, kVector));
+  EXPECT_EQ(rt::New<DefaultEncryptor>()->Decode(old), rt::Bytes({'b', 'e', 's', 't'}));
 }
 
 }  // namespace

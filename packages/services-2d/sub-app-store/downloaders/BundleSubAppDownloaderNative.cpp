@@ -56,7 +56,7 @@ rt::Task<bool> Native::DownFileAsync(Archive info) try {
   for (size_t tried = 0;;) {
     const std::string& url = urls[(first + tried) % urls.size()];
     const std::string file = GetDownloadFile(url);
-    const Failure failure = co_await DownloadSingleUrlAsync(url, file, info->FileHash);
+    const Failure failure = co_await DownloadSingleUrlAsync(url, file, info);
     if (!failure) {
       _zipFiles.push_back(file);
       co_return !IsDone();
@@ -79,21 +79,21 @@ rt::Task<bool> Native::DownFileAsync(Archive info) try {
   co_return false;
 }
 
-rt::Task<Native::Failure> Native::DownloadSingleUrlAsync(std::string url, std::string zipfile, std::string md5) {
+rt::Task<Native::Failure> Native::DownloadSingleUrlAsync(std::string url, std::string zipfile, Archive archive) {
   Failure failure;
   try {
     Logger()->Debug("Start downloading: " + url);
     curDownloadFile = zipfile;
     NativeUtility::StartDownload(url, "", zipfile, "", false);
-    failure = co_await Poll(url);
+    failure = co_await Poll(url, archive->FileSize);
     if (failure) TryChangeDownloadStartIndex(*failure);
     std::string found;
     if (!failure && rt::File::Exists(zipfile)) found = co_await ZQV::FiDi::GetHashAsync(rt::File::OpenRead(zipfile));
-    if (!failure && (found.empty() || !rt::EqualsIgnoringCase(found, md5))) {
+    if (!failure && (found.empty() || !rt::EqualsIgnoringCase(found, archive->FileHash))) failure = kWrongFile;
+    if (failure == kWrongFile) {
       // Else the host would offer the same file again.
       NativeUtility::CancelDownload(zipfile, true);
       rt::File::Delete(zipfile);
-      failure = kWrongFile;
     }
   } catch (...) {
     TryChangeDownloadStartIndex(kTimedOut);
@@ -105,13 +105,15 @@ rt::Task<Native::Failure> Native::DownloadSingleUrlAsync(std::string url, std::s
   co_return failure;
 }
 
-rt::Task<Native::Failure> Native::Poll(std::string url) {
+rt::Task<Native::Failure> Native::Poll(std::string url, int64_t listedSize) {
   for (double lastSign = rt::Time::GetAwakeTime();;) {
     co_await rt::Delay(GetPollSeconds(), rt::Clock::Real);
     if (IsCancel() || IsDone()) co_return kCancelled;
     const std::optional<NativeDownloadInfo> info = GetDownloadInfo(url);
     if (info) {
       UpdateProgress(info->progress);
+      if (ZQV::Impl::DL::DownloadOptions::IsFarLarger(std::max(info->totalBytes, info->soFarBytes), listedSize))
+        co_return kWrongFile;
       if (info->GetState() == State::DownloadFail) co_return info->errorCode;
       if (info->GetState() == State::Success && info->progress == 100) co_return std::nullopt;
       if (IsAlive(info->GetState())) lastSign = rt::Time::GetAwakeTime();

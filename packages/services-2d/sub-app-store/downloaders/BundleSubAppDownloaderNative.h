@@ -48,8 +48,8 @@ class BundleSubAppDownloaderNative : public BundleSubAppDownloaderBase {
   // Why an address has failed: the host's code or one of ours. None is a success.
   using Failure = std::optional<int>;
 
-  rt::Task<Failure> DownloadSingleUrlAsync(std::string url, std::string zipfile, std::string md5);
-  rt::Task<Failure> Poll(std::string url);
+  rt::Task<Failure> DownloadSingleUrlAsync(std::string url, std::string zipfile, Archive archive);
+  rt::Task<Failure> Poll(std::string url, int64_t listedSize);
   // Returns none while the host knows nothing of the download.
   std::optional<NativeDownloadInfo> GetDownloadInfo(const std::string& url);
   void UpdateProgress(int progress);

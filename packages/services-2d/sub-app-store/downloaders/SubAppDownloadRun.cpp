@@ -54,8 +54,6 @@ std::string GetFolderOfId(const std::string& root, const std::string& subAppId) 
 SubAppDownloadRun::SubAppDownloadRun(std::string subAppId, std::string resRoot)
     : _subAppId(std::move(subAppId)), _resRoot(std::move(resRoot)) {
   if (Files::IsStreamingAssetPath(_resRoot)) return;
-  // It is scripts that begin a download, and that can change the list of what there is.
-  rt::ScriptFiles::CheckPath(_resRoot);
   rt::Directory::Create(_resRoot);
 }
 
@@ -203,6 +201,7 @@ rt::Task<bool> SubAppDownloadRun::FetchThroughFacade(Archive archive, double pol
     const std::string target = GetDownloadFile(url);
     auto options = rt::New<DL::ComplexDownloadOptions>("md5", archive->FileHash);
     options->RequestTimeout = kRequestTimeout;
+    options->ListedSize = size;
     const auto detail = DL::DownloadFile(url, target, options);
     Logger(this)->Debug("down url: " + url + "  " + target);
     co_await Follow(detail, size, pollSeconds);

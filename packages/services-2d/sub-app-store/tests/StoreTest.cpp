@@ -194,7 +194,8 @@ TEST_F(StoreTest, TheSingleDownloaderLeavesNoWifiForAnotherNetwork) {
 }
 
 TEST_F(StoreTest, TheHostsFaultsEndInTheirErrors) {
-  Offer("1.0.0", {ServeVersion("1")[0]});
+  const Archive base = ServeVersion("1")[0];
+  Offer("1.0.0", {base});
   struct Case {
     Fault fault;
     std::string error;
@@ -214,6 +215,10 @@ TEST_F(StoreTest, TheHostsFaultsEndInTheirErrors) {
     EXPECT_NEAR(rt::Time::GetRealTime() - began, c.seconds, 1) << c.error;
     EXPECT_EQ(hostDownloader->GetRunningCount(), 0);
   }
+  // The whole of a file that is far larger than the list says is not waited for.
+  server.Answer(base.paths[0], {.body = std::string(11'000'000, '.')});
+  hostDownloader->Misbehave({.stallAfter = 10});
+  EXPECT_TRUE(Finish(Start(Kind::Native)).starts_with("[ChecksumMismatch]"));
 }
 
 TEST_F(StoreTest, SlowAddressesGetLongerWindowsAndAreNotTriedFirstAgain) {

@@ -2,15 +2,14 @@
 
 #include <algorithm>
 
-#include "engine/core/text/Text.h"
 #include "engine/files/File.h"
-#include "engine/files/Path.h"
 #include "engine/net/WebRequest.h"
 #include "engine/tasks/Time.h"
 #include "foundation/core3d/CoreTimer.h"
 #include "foundation/core3d/CoreToken.h"
 #include "services/caching/CacheItemKinds.h"
 #include "services/caching/internal/CacheFiles.h"
+#include "services/zqv/dl/common/RemoteFile.h"
 #include "services/zqv/sys/Sys.h"
 
 namespace Kestrum::Nimbo::Caching {
@@ -31,7 +30,7 @@ rt::Task<> Check(JobData job, rt::CancelToken token) {
   request->SetTimeout(10);
   co_await request->Send();
   if (request->GetResult() != rt::WebResult::Success || token.IsCancelled()) co_return;
-  if (IsPageInPlaceOfFile(*request, job.filePath)) co_return;
+  if (::ZQV::Impl::DL::IsPageInPlaceOfFile(job.filePath, *request)) co_return;
   if (HttpCacheItem::GetChecksum(*request) == job.checksum) co_return;
   LogInfo("检测到哈希改变，删除缓存：" + job.url);
   try {
@@ -74,13 +73,6 @@ void RemoteChecksumJobRunner::Add(std::string url, std::string checksum, std::st
 }
 
 void RemoteChecksumJobRunner::ClearEverything() { runner = nullptr; }
-
-bool IsPageInPlaceOfFile(const rt::WebRequest& request, const std::string& filePath) {
-  constexpr std::string_view kNoPages[] = {".png", ".jpg", ".jpeg", ".mp4",  ".webm",  ".ogg",
-                                           ".mp3", ".wav", ".zip",  ".json", ".bundle"};
-  return std::ranges::count(kNoPages, rt::ToLower(rt::Path::GetExtension(filePath))) > 0 &&
-         rt::StartsWithIgnoringCase(request.GetResponseHeader("Content-Type").value_or(""), "text/html");
-}
 
 bool IsOffline() {
   const auto info = ::ZQV::Sys::GetInfo();

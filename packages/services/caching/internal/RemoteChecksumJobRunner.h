@@ -1,10 +1,6 @@
 #pragma once
 #include <string>
 
-namespace rt {
-class WebRequest;
-}
-
 namespace Kestrum::Nimbo::Caching {
 
 // Asks servers whether copies are still current, one at a time, and deletes those that are not. A check that fails
@@ -17,8 +13,6 @@ class RemoteChecksumJobRunner {
   static void ClearEverything();
 };
 
-// A network that wants a login answers every address with its page. It does not tell about the file.
-bool IsPageInPlaceOfFile(const rt::WebRequest& request, const std::string& filePath);
 bool IsOffline();
 
 }  // namespace Kestrum::Nimbo::Caching

@@ -141,7 +141,7 @@ TEST_F(ProductTest, UnderstandsBothKindsOfAnswers) {
   EXPECT_EQ(Take(), "");
 }
 
-TEST_F(ProductTest, TriesAgainAfterATimeOutAndForgetsOldKeys) {
+TEST_F(ProductTest, TriesAgainAfterATimeOutAndTakesTheFirstGoodAnswer) {
   host->Answer("base/getRequest", "");
   Get({}, {.timeout = 1});
   loop.Pass(2.9);
@@ -149,8 +149,6 @@ TEST_F(ProductTest, TriesAgainAfterATimeOutAndForgetsOldKeys) {
   loop.Pass(0.3);
   ASSERT_EQ(GetKeys().size(), 2u);
   Answer(GetKeys()[0], R"({"status":1})");
-  EXPECT_EQ(Take(), "");
-  Answer(GetKeys()[1], R"({"status":1})");
   EXPECT_EQ(Take(), "ok:none ");
   Answer(GetKeys()[1], R"({"status":1})");
   EXPECT_EQ(Take(), "");

@@ -83,6 +83,8 @@ class DL {
 
     // Only callers read this. Downloads themselves go by DL::defaultRequestTimeout.
     float RequestTimeout = defaultRequestTimeout;
+    // Else a slow download fails as TooSlow, so that another server can be asked. Say so where there is none.
+    bool MayBeSlow = false;
     ComplexDownloadOutputInfo OutputInfo;
   };
 

@@ -152,8 +152,7 @@ void KSServerDataRequest::SendRequest(const std::string& url, bool isGet, const 
 void KSServerDataRequest::Attempt() {
   if (isDone) return;
   if (retryTimes > 0) --retryTimes;
-  requestKey = rt::Guid::New().ToText();
-  reqData["callback_key"] = requestKey;
+  reqData["callback_key"] = requestKeys.emplace_back(rt::Guid::New().ToText());
   if (timeoutTokenSrc) timeoutTokenSrc->Dispose();
   timeoutTokenSrc = CoreToken::Create({opToken});
   timeoutToken = timeoutTokenSrc->GetToken();
@@ -179,19 +178,20 @@ void KSServerDataRequest::OnServerData(const std::string& payload) {
   }
   if (!answers || !answers->IsDictionary()) return LogError("服务端返回的数据不是JSON对象");
   for (const auto& [key, response] : *answers->AsDictionary()) {
-    auto found = std::ranges::find(_inFlight, key, [](const auto& request) { return request->requestKey; });
+    auto found = std::ranges::find_if(
+        _inFlight, [&](const auto& request) { return std::ranges::count(request->requestKeys, key) > 0; });
     if (found == _inFlight.end()) continue;
     rt::Ref<KSServerDataRequest> request = *found;
-    request->Evaluate(response);
+    request->Evaluate(key, response);
   }
 }
 
-void KSServerDataRequest::Evaluate(const Json& response) {
-  if (timeoutToken.IsCancelled()) {
-    if (!opToken.IsCancelled()) return Retry(990, kTimedOut);
-    LogInfo("请求被取消，url:" + url);
-    return Fail(991, kCancelled);
-  }
+void KSServerDataRequest::Evaluate(const std::string& key, const Json& response) {
+  if (opToken.IsCancelled()) return Fail(991, kCancelled);
+  // While a later attempt is under way, the failure of an earlier one says little.
+  auto retry = [&](int status, const std::string& info, const std::string& statusString = "") {
+    if (key == requestKeys.back()) Retry(status, info, statusString);
+  };
   // What is no object says as little as an empty one.
   auto members = response ? response->AsDictionary() : nullptr;
   if (!members) members = rt::New<Brio::KSJsonDictionary>();
@@ -200,12 +200,12 @@ void KSServerDataRequest::Evaluate(const Json& response) {
   if (resultCode && resultMessage) {
     int code = rt::TryParse<int>(*resultCode).value_or(400);
     if (code == 400) return Fail(code, *resultMessage, *resultCode);
-    if (code != 0) return Retry(code, *resultMessage, *resultCode);
+    if (code != 0) return retry(code, *resultMessage, *resultCode);
   } else if (status) {
     int code = rt::TryParse<int>(*status).value_or(0);
     std::optional<std::string> info = Find(members, "message");
     if (!info) info = Find(members, "info");
-    if (code != 1) return Retry(code, info.value_or("无法获取状态及信息"));
+    if (code != 1) return retry(code, info.value_or("无法获取状态及信息"));
   } else {
     LogInfo(rt::Format("无法解析服务端返回的数据，url:{0}, response: {1}", url, KSJson::Serialize(response)));
     return Fail(999, "无法获取状态及信息");

@@ -74,7 +74,7 @@ class KSServerDataRequest : public rt::Object {
 
   void SendRequest(const std::string& url, bool isGet, const rt::Box& body, const Options& options);
   void Attempt();
-  void Evaluate(const Json& response);
+  void Evaluate(const std::string& key, const Json& response);
   void Retry(int status, const std::string& info, const std::string& statusString = "");
   void Succeed(const Json& data);
   void Fail(int status, const std::string& info, const std::string& statusString = "");
@@ -84,7 +84,7 @@ class KSServerDataRequest : public rt::Object {
 
   const float timeoutSeconds;
   std::string url;
-  std::string requestKey;
+  std::vector<std::string> requestKeys;  // of all attempts: a slow server may still answer an earlier one
   int retryTimes;
   bool isDone = false;
   bool isGet = false;

@@ -247,7 +247,8 @@ rt::Task<> BasicSubAppFilesDownloadModuleV2::DownloadFile(rt::Ref<KeyResourceMod
   std::exception_ptr error;
   for (int32_t index = start; index <= lastMirrorIndex && (index == start || index % count != start); ++index) {
     Report(progress, GetProgress());
-    error = co_await DownloadUrl(file->DownloadUrls[index % count], saveFolder, file, progress, token);
+    const bool isLast = index == lastMirrorIndex || (index + 1) % count == start;
+    error = co_await DownloadUrl(file->DownloadUrls[index % count], saveFolder, file, isLast, progress, token);
     if (!error) co_return;
     token.ThrowIfCancelled();
   }
@@ -256,7 +257,7 @@ rt::Task<> BasicSubAppFilesDownloadModuleV2::DownloadFile(rt::Ref<KeyResourceMod
 }
 
 rt::Task<std::exception_ptr> BasicSubAppFilesDownloadModuleV2::DownloadUrl(std::string url, std::string saveFolder,
-                                                                           rt::Ref<KeyResourceModel> file,
+                                                                           rt::Ref<KeyResourceModel> file, bool isLast,
                                                                            Progress progress, rt::CancelToken token) {
   _curDownSize = 0;
   std::string destination = rt::Path::Combine(saveFolder, TemporaryName(GetSubAppId(), url, file->FileHash));
@@ -265,6 +266,8 @@ rt::Task<std::exception_ptr> BasicSubAppFilesDownloadModuleV2::DownloadUrl(std::
   Log::Info("downloading " + key + ", from: " + url + " to " + destination + (hash.empty() ? "" : " hash: " + hash));
   auto options = hash.empty() ? rt::New<DL::ComplexDownloadOptions>(true)
                               : rt::New<DL::ComplexDownloadOptions>("md5", hash, true, 1);
+  options->ListedSize = GetListedSize(*file);
+  options->MayBeSlow = isLast;
 
   auto pool = DownloadModulePool::GetIns();
   rt::Ref<DownloadModulePool::DownloadInfo> info;
@@ -276,8 +279,6 @@ rt::Task<std::exception_ptr> BasicSubAppFilesDownloadModuleV2::DownloadUrl(std::
       co_await rt::NextFrame(token);
       if (!HasNetwork()) throw DL::DownloadErrorException(DL::ErrorType::NetworkError, "网络被关闭");
       if (detail->GetException()) continue;
-      if (double(detail->GetOptions()->OutputInfo.ContentLength) > GetSizeLimit(*file))
-        throw DL::DownloadErrorException(DL::ErrorType::ContentIncomplete, "服务器上的文件远大于列表中的大小");
       _curDownSize = detail->GetProgress() * float(file->FileSize);
       Report(progress, GetProgress());
     }

@@ -43,12 +43,11 @@ class BasicSubAppFilesDownloadModuleV2 : public rt::Object, public ISubAppDownlo
   // Returns true when the server's data does not offer the files that this module needs.
   virtual rt::Task<bool> CheckNoServerData(rt::CancelToken token) = 0;
   virtual rt::Task<> DownloadFile(rt::Ref<KeyResourceModel> file, Progress progress, rt::CancelToken token);
-  // Returns the most bytes that a server may announce for an archive. The size in the list serves the progress, and the
-  // hash decides. But what is far larger is something else.
-  virtual double GetSizeLimit(const KeyResourceModel& file) const { return 2.0 * double(file.FileSize) + 1e7; }
-  // Gives the error, if any.
+  // Returns the size that the server has to keep to, or 0 when it is not known.
+  virtual int64_t GetListedSize(const KeyResourceModel& file) const { return file.FileSize; }
+  // Gives the error, if any. `isLast` tells that no other server is left to ask.
   virtual rt::Task<std::exception_ptr> DownloadUrl(std::string url, std::string saveFolder,
-                                                   rt::Ref<KeyResourceModel> file, Progress progress,
+                                                   rt::Ref<KeyResourceModel> file, bool isLast, Progress progress,
                                                    rt::CancelToken token);
   virtual rt::Task<> UnzipFile(rt::Ref<rt::Archive> archive, KeyFilePair file, std::string targetDir, Progress progress,
                                rt::CancelToken token);

@@ -1,6 +1,4 @@
 #pragma once
-#include <limits>
-
 #include "sub-apps/downloads/modules/SubAppFilesDownloadModuleCommon.h"
 
 namespace App::Main {
@@ -33,7 +31,7 @@ class SubAppResServerSegmentsDownloader : public SubAppSegmentsDownloader {
   rt::Task<bool> CheckNoServerData(rt::CancelToken token) override;
   rt::Task<Resources> GetDownloadFiles(rt::CancelToken token) override;
   // Nothing there tells the sizes.
-  double GetSizeLimit(const KeyResourceModel&) const override { return std::numeric_limits<double>::infinity(); }
+  int64_t GetListedSize(const KeyResourceModel&) const override { return 0; }
   // Its hashes come from the server that has the archives.
   bool IsVouchedFor(const KeyFilePair&) const override { return false; }
 };

@@ -27,8 +27,8 @@ SubAppMan::OptionInfo SubAppMan::Options;
 
 namespace {
 
-constexpr const char* kMainFolder = "app-launch";
-constexpr const char* kSubAppFolder = "subapp";
+constexpr const char* kMainFolder = rt::AppFolders::kMainGame;
+constexpr const char* kSubAppFolder = rt::AppFolders::kGames3D;
 
 struct State {
   std::optional<std::vector<SubAppMan::EmbededSubAppInfo>> embeded;  // once the package was looked through

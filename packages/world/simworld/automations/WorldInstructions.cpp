@@ -2,9 +2,12 @@
 #include "engine/core/text/Text.h"
 #include "scripting/quilox/core/Instruction.h"
 #include "scripting/quilox/variables/VRef.h"
+#include "world/simworld/entity/EntityExtensions.h"
+#include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntitySignals.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/SWEntity.h"
+#include "world/simworld/internal/EntityMoves.h"
 
 // What scripts do to the world's entities. An instruction fails where `entity` is no living entity.
 namespace Kestrum::Nimbo::SimWorld {
@@ -36,6 +39,7 @@ class IN_EmitSignal : public ::Quillfox::BasicInstruction {
 };
 RT_CLASS(IN_EmitSignal, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(entity), RT_FIELD(eventName));
 
+// Who is to drop or fall leaves its slot first.
 class IN_SwitchState : public ::Quillfox::BasicInstruction {
   RT_OBJECT(IN_SwitchState)
   rt::Ref<::Quillfox::ComponentRef> entity;
@@ -44,6 +48,9 @@ class IN_SwitchState : public ::Quillfox::BasicInstruction {
   EvalResult OnEvaluate(const TimeSession&) override {
     rt::Ref<SWEntity> target = EntityIn(entity);
     if (!target) return EvalResult::Failed;
+    const bool falls = targetState == EntityStates::Drop || targetState == EntityStates::Fall;
+    if (falls && EntityMoves::IsHeld(target))
+      EntityRelationship::RemoveFromParent(target, EntityExtensions::GetStage(target), true);
     EntityStateExtensions::GotoState(target, targetState);
     return EvalResult::Success;
   }

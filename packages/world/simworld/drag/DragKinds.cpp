@@ -1,6 +1,7 @@
 #include "world/simworld/drag/DragKinds.h"
 
 #include "engine/device/Screen.h"
+#include "engine/physics/RigidBody.h"
 #include "saving/stowbin-hybrid/Marks.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/camera/CameraManProcessor.h"
@@ -77,6 +78,18 @@ std::optional<rt::RayHit> FindPlace(const rt::Ray& ray, float distance, const rt
   return ground ? ground : rt::Physics::Raycast(ray, distance, uint32_t(layers));
 }
 
+// Tells whether the toy's middle is right above a part of the thing. What hangs beside it, like another plum on the tree,
+// does so without it.
+bool StandsOn(const rt::Ref<SWEntity>& toy, const rt::Ref<rt::Transform>& thing) {
+  constexpr float kGap = 0.1f;
+  const rt::Bounds bounds = EntityExtensions::GetBounds(toy);
+  const auto down = rt::Ray::Towards(bounds.center, PhysicsSettings::GetCurrent()->gravity);
+  const float reach = EntityExtensions::GetReach(bounds, down.direction) + kGap;
+  return std::ranges::any_of(rt::Physics::RaycastAll(down, reach, ~0u), [&](const rt::RayHit& hit) {
+    return hit.collider->GetTransform()->IsChildOf(thing);
+  });
+}
+
 Arrive Enter(const char* state) {
   return [state](const rt::Ref<SWEntity>& ent) { EntityStateExtensions::GotoState(ent, state); };
 }
@@ -84,8 +97,11 @@ Arrive Enter(const char* state) {
 }  // namespace
 
 void LayDown(const rt::Ref<SWEntity>& entity) {
-  const auto body = entity->GetComponent<LifeLikeEntityRigidbodyComponent>();
-  EntityStateExtensions::GotoState(entity, body && !body->HasGround() ? EntityStates::Drop : EntityStates::Settle);
+  const auto body = entity->GetController<LifeLikeRigidbodyController>();
+  const bool falls = body && !LifeLikeEntityRigidbodyComponent::HasGround(entity->GetTransform());
+  EntityStateExtensions::GotoState(entity, falls ? EntityStates::Drop : EntityStates::Settle);
+  // It may have had this state in its slot already.
+  if (body) body->FollowState();
 }
 
 bool DropFrom(const rt::Ref<SWEntity>& entity, rt::Vector3 place) {
@@ -101,6 +117,27 @@ bool DropFrom(const rt::Ref<SWEntity>& entity, rt::Vector3 place) {
   return ground.has_value();
 }
 
+void ComeDownAfter(const rt::Ref<rt::Transform>& thing, const rt::Ref<SWEntity>& toy) {
+  // Longer than a thing takes to its new place. Of a pile, each toy follows the one below.
+  constexpr float kDelay = 0.2f;
+  if (!FindMoveConf<EntityDragConfBase>(toy) || toy->GetComponent<rt::RigidBody>() || !StandsOn(toy, thing)) return;
+  toy->CallLater(
+      [leaving = rt::WeakRef(thing), left = rt::WeakRef(toy)] {
+        const rt::Ref<rt::Transform> thing = leaving.Lock();
+        const rt::Ref<SWEntity> toy = left.Lock();
+        if (!Plainkit::IsValid(toy) || EntityExtensions::GetParentId(toy) != 0 ||
+            toy->GetEntityData()->GetCurrentState() != EntityStates::Settle)
+          return;
+        // A finger may hold it where it is.
+        if (thing && EntityExtensions::IsDragged(thing->GetSceneObject()) && StandsOn(toy, thing))
+          return ComeDownAfter(thing, toy);
+        if (LifeLikeEntityRigidbodyComponent::HasGround(toy->GetTransform())) return;
+        LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(toy->GetTransform());
+        DropFrom(toy, toy->GetTransform()->GetPosition());
+      },
+      kDelay);
+}
+
 float GetReachOfDrag(const rt::Ray& ray, const rt::Ref<SWEntity>& dragged) {
   return std::max(PhysicsSettings::GetCurrent()->maxRaycastDistance,
                   2 * rt::Distance(ray.origin, dragged->GetTransform()->GetPosition()));
@@ -111,9 +148,14 @@ rt::Ref<rt::Camera> FindCamera(const RecordText& tag) {
   return cameras ? cameras->GetCamera(OrEmpty(tag), true) : rt::Camera::GetMain();
 }
 
+rt::Ref<rt::Camera> GetView(const rt::Ref<rt::PointerEventData>& pointer) {
+  const rt::Ref<rt::Camera> camera = pointer->GetPressEventCamera();
+  return camera ? camera : rt::Camera::GetMain();
+}
+
 rt::Vector3 DefaultDragCalculator::Calcuate(const rt::Ref<SWEntity>& ent, const DragInfo& dragInfo,
                                             const rt::Ref<rt::PointerEventData>& eventData) {
-  const rt::Ref<rt::Camera> camera = FindCamera(cameraTag);
+  const rt::Ref<rt::Camera> camera = OrEmpty(cameraTag).empty() ? GetView(eventData) : FindCamera(cameraTag);
   const rt::Ref<rt::Transform>& view = camera->GetTransform();
   const auto plane = rt::Plane::Through(view->GetForward(), ent->GetTransform()->GetPosition());
   const rt::Ray ray = camera->ScreenPointToRay(At(eventData->position + dragInfo.MouseOffset));
@@ -126,7 +168,7 @@ rt::Vector3 DefaultDragCalculator::Calcuate(const rt::Ref<SWEntity>& ent, const 
 
 rt::Vector3 PlanesDragCalculator::Calcuate(const rt::Ref<SWEntity>& ent, const DragInfo& dragInfo,
                                            const rt::Ref<rt::PointerEventData>& eventData) {
-  const rt::Ray ray = rt::Camera::GetMain()->ScreenPointToRay(At(eventData->position + dragInfo.MouseOffset));
+  const rt::Ray ray = GetView(eventData)->ScreenPointToRay(At(eventData->position + dragInfo.MouseOffset));
   constexpr float kNone = std::numeric_limits<float>::infinity();
   float nearest = kNone;
   for (const rt::Ref<rt::Transform>& place : OrEmpty(dragPlanes)) {
@@ -158,7 +200,7 @@ rt::Vector3 ScreenDragLimit::LimitPos(rt::Vector3 pos) {
 }
 
 bool DefaultDragReleaseHandler::TryRelease(const EntityDropContext& dropContext, rt::RayHit& hitInfo) {
-  const rt::Ray ray = rt::Camera::GetMain()->ScreenPointToRay(At(dropContext.MousePosition));
+  const rt::Ray ray = dropContext.View->ScreenPointToRay(At(dropContext.MousePosition));
   const auto found = FindPlace(ray, GetReachOfDrag(ray, dropContext.Entity));
   hitInfo = found.value_or(rt::RayHit());
   return found.has_value();

@@ -3,8 +3,8 @@
 #include "engine/render/Camera.h"
 #include "world/simworld/drag/EntityDragConf.h"
 
-// The usual kinds of the four pieces of a drag. A camera tag names a camera of the CameraManProcessor; without one, and
-// where none has that tag, it is the main camera.
+// The usual kinds of the four pieces of a drag. A camera tag names a camera of the CameraManProcessor, or the main one
+// where none has that tag. Without a tag, a calculator takes the camera that saw the press, and a limit the main one.
 namespace Kestrum::Nimbo::SimWorld {
 
 // Keeps the entity as deep in the picture as it is, whatever the offset. With the entity behind the camera the result is zero.

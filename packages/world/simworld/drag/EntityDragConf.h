@@ -7,6 +7,10 @@
 #include "world/simworld/settings/SimWorldSettings.h"
 #include "world/simworld/stage/SimWorldStage.h"
 
+namespace rt {
+class Camera;
+}
+
 // What is configured of a drag. Four pieces can be exchanged: where the finger puts the entity, how far it may go,
 // where it may be left, and how the outcome looks. Each is the entity's own or its stage's or else the world's. Their
 // usual kinds are in DragKinds.h.
@@ -33,6 +37,7 @@ struct EntityDropContext {
   bool Releasable = false;
   bool Cancelled = false;
   EntityParentRefInfo OriginParent = {};  // the slot in which it was then
+  rt::Ref<rt::Camera> View = {};          // saw the press; none for a cancelled drag
 };
 
 // The pieces: unions, open to games. One instance may serve many entities.

@@ -107,7 +107,7 @@ void EntityDragControllerBase::StartDrag(const Data& data) {
   _isDragging = true;
   _pointer = data;
   _position = data->position;
-  if (_dragConf->keepMouseOffset) _mouseOffset = rt::Camera::GetMain()->WorldToScreenPoint(_originPos).XY() - _downPos;
+  if (_dragConf->keepMouseOffset) _mouseOffset = GetView(data)->WorldToScreenPoint(_originPos).XY() - _downPos;
   // The entity may have come to another stage, which has its own.
   const rt::Ref<SWEntity> ent = GetOwnerEntity();
   _dragPosLimiter = EntityDragConfExtensions::DragPositionLimiter(_dragConf, ent);
@@ -149,6 +149,11 @@ void EntityDragControllerBase::OnDrag(const Data& data) {
 void EntityDragControllerBase::Update(::Quillfox::TimeSession) {
   const rt::Ref<SWEntity> ent = GetOwnerEntity();
   if (!_isDragging || !ent) return;
+  if (EntityMoves::IsHeld(ent)) {
+    // The game has put it into a slot, and so out of the hand.
+    const DragEnd end{this};
+    return EntitySignalHelper::Emit(ent->GetInstanceId(), "OnDragResult", EntityDragResult::Parented);
+  }
   const rt::Ref<rt::Transform>& transform = ent->GetTransform();
   transform->SetPosition(Approach(transform->GetPosition()));
   OnUpdate();
@@ -158,8 +163,8 @@ void EntityDragControllerBase::EndDrag(const Data& data) {
   if (!_isDragging) return;
   const DragEnd end{this};
   const rt::Vector2 mouse = _position + _mouseOffset;
-  const EntityDropContext ctx{GetOwnerEntity(),      _dragConf, mouse,        _originPos,
-                              _dragConf->releasable, false,     _originParent};
+  const EntityDropContext ctx{GetOwnerEntity(),      _dragConf, mouse,         _originPos,
+                              _dragConf->releasable, false,     _originParent, GetView(data)};
   OnEndDrag(data);
   RunActions(GetOwnerEntity(), _dragConf->onDragEnd);
   // An action may have stopped the drag or destroyed the entity.

@@ -26,8 +26,8 @@ struct DropAttempt {
   bool OfferTo(const rt::Ref<SWEntity>& target, const rt::RayHit& hitInfo) {
     if (!Plainkit::IsValid(target)) return false;
     hit = hitInfo;
-    if (target->GetEntityData()->GetCurrentState() == EntityStates::Parented) {
-      const EntityParentRefInfo place = target->GetEntityData()->parentInfo;
+    const EntityParentRefInfo place = target->GetEntityData()->parentInfo;
+    if (place.parentId != 0) {
       const rt::Ref<SWEntity> parent = EntityMoves::FindEntity(place.parentId);
       if (!parent || place.parentData.ChildKind != EntityChildKind::Slot) return false;
       const auto slot = Slots::InputSlotExtensions::GetSlotData(parent, place.parentData.SlotIndex);
@@ -53,8 +53,7 @@ void EmitIfAlive(const rt::Ref<SWEntity>& entity, std::string_view eventName) {
 EntityDragResult EntityDropProcessorV1::Drop(const EntityDropContext& ctx, rt::RayHit& hitInfo) {
   hitInfo = {};
   if (ctx.Cancelled) return EntityDragResult::Reset;
-  DropAttempt attempt{ctx.Entity,
-                      rt::Camera::GetMain()->ScreenPointToRay({ctx.MousePosition.x, ctx.MousePosition.y, 0})};
+  DropAttempt attempt{ctx.Entity, ctx.View->ScreenPointToRay({ctx.MousePosition.x, ctx.MousePosition.y, 0})};
   const auto offer = [&](const rt::Ref<SWEntity>& target, const rt::RayHit& hit) { return attempt.OfferTo(target, hit); };
   if (RaycastUtil::CastByPriorityAdvance(attempt.ray, offer, {}, GetReachOfDrag(attempt.ray, ctx.Entity))) {
     hitInfo = attempt.hit;

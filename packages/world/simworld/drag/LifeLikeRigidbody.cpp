@@ -5,12 +5,14 @@
 #include "engine/tasks/Time.h"
 #include "saving/stowbin-hybrid/Marks.h"
 #include "world/simworld/camera/RaycastUtil.h"
+#include "world/simworld/drag/internal/DragHelpers.h"
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/internal/EntityMoves.h"
 #include "world/simworld/settings/PhysicsSettings.h"
+#include "world/simworld/slots/SlotConf.h"
 
 namespace Kestrum::Nimbo::SimWorld {
 
@@ -39,6 +41,16 @@ const rt::StateReset reset(rt::Until::ProcessEnds, [] { alreadyWoken = {}; });
 constexpr float kFastestPush = 5;
 bool IsTooFast(const rt::Ref<rt::RigidBody>& body) {
   return body && !body->isKinematic && body->velocity.Magnitude() > kFastestPush;
+}
+
+// Who lies in a slot sleeps there, whatever its state. Only a slot that drops its toys, like a pit of balls, lets them
+// roll on.
+bool IsKeptBySlot(const rt::Ref<SWEntity>& entity) {
+  if (!EntityMoves::IsHeld(entity)) return false;
+  const EntityParentRefInfo& place = entity->GetEntityData()->parentInfo;
+  const auto slot = Slots::InputSlotExtensions::GetSlotData(EntityMoves::FindEntity(place.parentId),
+                                                            place.parentData.SlotIndex);
+  return !slot || slot->ioConf->GetStateOnPlaced() != EntityStates::Drop;
 }
 
 }  // namespace
@@ -93,19 +105,20 @@ bool LifeLikeEntityRigidbodyComponent::TryForceToSleep() {
       _contacts, [](const Contact& other) { return other.object && (other.body.IsNull() || other.body->isKinematic); });
   // One that is tipping over an edge goes on.
   constexpr float kStill = 0.1f;
-  const bool isTipping = _rig->velocity.Magnitude() + _rig->angularVelocity.Magnitude() > kStill && !HasGround();
+  const float speed = _rig->velocity.Magnitude() + _rig->angularVelocity.Magnitude();
+  const bool isTipping = speed > kStill && !HasGround(GetTransform());
   if (!liesOnRest || isTipping) return false;
   ForceToSleep();
   return true;
 }
 
-bool LifeLikeEntityRigidbodyComponent::HasGround() const {
+bool LifeLikeEntityRigidbodyComponent::HasGround(const rt::Ref<rt::Transform>& thing) {
   constexpr float kGap = 0.1f;
-  const rt::Bounds bounds = EntityExtensions::GetBounds(GetTransform());
+  const rt::Bounds bounds = EntityExtensions::GetBounds(thing);
   if (bounds.extents == rt::Vector3()) return true;
   const auto down = rt::Ray::Towards(bounds.center, PhysicsSettings::GetCurrent()->gravity);
   // It may lie on one that fingers don't find.
-  return !!RaycastUtil::FindGround(down, EntityExtensions::GetReach(bounds, down.direction) + kGap, ~0, GetTransform());
+  return !!RaycastUtil::FindGround(down, EntityExtensions::GetReach(bounds, down.direction) + kGap, ~0, thing);
 }
 
 bool LifeLikeEntityRigidbodyComponent::IsShutIn() const {
@@ -174,6 +187,7 @@ void LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(const rt::Ref<rt::Transf
     }
     const auto other = hit.transform->GetComponent<LifeLikeEntityRigidbodyComponent>();
     if (other && !std::ranges::count(alreadyWoken.Get(), other)) other->WakeUpSelf(true);
+    if (const auto toy = hit.transform->GetComponentInParent<SWEntity>(true)) ComeDownAfter(thing, toy);
   }
 }
 
@@ -202,6 +216,7 @@ void LifeLikeRigidbodyController::OnSelfInitialized() {
 
 void LifeLikeRigidbodyController::FollowState() {
   const rt::Ref<SWEntity> entity = GetOwnerEntity();
+  if (!entity) return;
   ProcessArgs(entity, GetEnableArgs());
   Enter(entity, EntityMoves::IsWrapped(entity) ? EntityStates::Disabled : OrEmpty(_entData->GetCurrentState()));
 }
@@ -212,7 +227,7 @@ void LifeLikeRigidbodyController::CheckRest() {
   if (!entity || entity->entityConf->initState != EntityStates::Drop || EntityExtensions::GetParentId(entity) != 0 ||
       _entData->GetCurrentState() != EntityStates::Settle || EntityMoves::IsWrapped(entity))
     return;
-  bool hasRest = _comp->HasGround();
+  bool hasRest = LifeLikeEntityRigidbodyComponent::HasGround(entity->GetTransform());
   // The physics would push it down as well as up.
   constexpr int kHighest = 30;
   const rt::Vector3 step = rt::Vector3::Up() * EntityExtensions::GetBounds(entity).extents.y;
@@ -249,19 +264,10 @@ void LifeLikeRigidbodyController::Enter(const rt::Ref<SWEntity>& entity, std::st
     ProcessArgs(entity, GetWakeUpOthersArgs());
   else if (state == EntityStates::Drop)
     ProcessArgs(entity, GetWakeUpArgs());
-  else if (state == EntityStates::Parented || state == EntityStates::Disabled)
+  else if (state == EntityStates::Parented || state == EntityStates::Disabled || IsKeptBySlot(entity))
     ProcessArgs(entity, GetDisableArgs());
   else if (state == EntityStates::Settle)
     ProcessArgs(entity, GetSleepArgs());
-}
-
-void LifeLikeRigidbodyController::OnStateTransition(const Quillfox::SignalTopicInfo&,
-                                                    const EntityStateTransitionSignal& signal) {
-  const rt::Ref<SWEntity> entity = GetOwnerEntity();
-  if (!entity) return;
-  Enter(entity, OrEmpty(signal.InStateName));
-  if (signal.IsOutState(EntityStates::Parented) || signal.IsOutState(EntityStates::Disabled))
-    ProcessArgs(entity, GetEnableArgs());
 }
 
 void LifeLikeRigidbodyController::OnUpdate() {

@@ -27,12 +27,12 @@ class LifeLikeEntityRigidbodyComponent : public rt::Behaviour, public rt::Collis
 
   void ForceToSleep();
   void WakeUpSelf(bool wakeNearBys);
-  // Wakes the bodies that lie on this one, and those that lie on them.
+  // Wakes the bodies that lie on this one, and those that lie on them. Toys without a body come down, too.
   void WakeUpNearBys() { WakeUpWhatLiesOn(GetTransform()); }
   // The same for a thing that need not have a body.
   static void WakeUpWhatLiesOn(const rt::Ref<rt::Transform>& thing);
-  // Tells whether something holds it up: it lies close below its middle.
-  bool HasGround() const;
+  // Tells whether something holds the thing up: it lies close below its middle.
+  static bool HasGround(const rt::Ref<rt::Transform>& thing);
   // Tells whether it stands deep in something else.
   bool IsShutIn() const;
   // The body is not put to sleep until it has touched something again.
@@ -79,7 +79,8 @@ class LifeLikeRigidbodyController : public EntityRigidbodyControllerBase {
   explicit LifeLikeRigidbodyController(const rt::Ref<SWEntity>& entity);
   // NullReferenceException for an entity without a state controller.
   void OnSelfInitialized() override;
-  // Has the body do what the entity's state asks for. In a wrapper it sleeps, whatever that is.
+  // Has the body do what the entity's state asks for. In a wrapper it sleeps, whatever that is, and in a slot
+  // unless it is to fall.
   void FollowState();
   // Drops the entity when what it came to rest on has gone, or something else stands there now.
   void CheckRest();
@@ -106,7 +107,7 @@ class LifeLikeRigidbodyController : public EntityRigidbodyControllerBase {
  private:
   // Has the body do what the state asks for.
   static void Enter(const rt::Ref<SWEntity>& entity, std::string_view state);
-  void OnStateTransition(const Quillfox::SignalTopicInfo& topic, const EntityStateTransitionSignal& signal);
+  void OnStateTransition(const Quillfox::SignalTopicInfo&, const EntityStateTransitionSignal&) { FollowState(); }
   void OnSleep();
   void OnUpdate();
   void OnLand(rt::Ref<rt::Collision> collision);

@@ -132,7 +132,11 @@ rt::Ref<RunningTask> EntityExtensions::MoveInTime(const rt::Ref<rt::Transform>& 
   motion->to = ::Quillfox::VRef::Basic::Vector3(position);
   motion->result = rt::New<::Quillfox::Vector3Ref>(place);
   const auto runner = ::Quillfox::Lib::InstructionsRunner::GetUnit(rt::Ref<rt::Component>(transform));
-  return rt::New<RunningTaskQuilox>(kMoveTask, runner->AddInstruction(motion));
+  const auto task = rt::New<RunningTaskQuilox>(kMoveTask, runner->AddInstruction(motion));
+  // One that is completed early has not come there yet.
+  task->AddFinishCallback([transform, position] { if (transform) transform->SetPosition(position); },
+                          RunningTask::CallbackPolicy::OnSucess);
+  return task;
 }
 
 rt::Ref<RunningTask> EntityExtensions::GotoPosition(const rt::Ref<SWEntity>& ent, rt::Vector3 position, float duration,

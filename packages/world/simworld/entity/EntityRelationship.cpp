@@ -230,6 +230,10 @@ bool EntityRelationship::IsMoving(const rt::Ref<SWEntity>& entity) {
   return flight && !flight->GetIsFinished();
 }
 
+void EntityRelationship::FinishMove(const rt::Ref<SWEntity>& entity) {
+  if (const rt::Ref<RunningTask> flight = entity->GetPlace().flight.Lock()) flight->Complete();
+}
+
 bool EntityRelationship::LiesIn(rt::Ref<SWEntity> entity, const rt::Ref<SWEntity>& other) {
   if (!entity || entity == other) return !!entity;
   return LiesIn(EntityMoves::FindParent(entity), other) ||

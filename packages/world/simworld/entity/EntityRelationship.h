@@ -34,6 +34,8 @@ class EntityRelationship {
 
   // Tells whether the entity is on its way to a slot.
   static bool IsMoving(const rt::Ref<SWEntity>& entity);
+  // Has it be there at once.
+  static void FinishMove(const rt::Ref<SWEntity>& entity);
   // Tells whether the entity is the other one or lies in it, however deep, or is on its way there.
   static bool LiesIn(rt::Ref<SWEntity> entity, const rt::Ref<SWEntity>& other);
 

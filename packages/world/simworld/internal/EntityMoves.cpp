@@ -2,6 +2,7 @@
 
 #include "engine/core/text/Format.h"
 #include "world/simworld/SimWorldMan.h"
+#include "world/simworld/drag/LifeLikeRigidbody.h"
 #include "world/simworld/drag/internal/DragHelpers.h"
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityRelationship.h"
@@ -254,6 +255,11 @@ rt::Ref<SWEntity> EntityMoves::FindAlive(uint32_t instanceId) {
   return found;
 }
 
+bool EntityMoves::IsHeld(const rt::Ref<SWEntity>& entity) {
+  return EntityRelationship::IsMoving(entity) ||
+         (EntityExtensions::GetParentId(entity) != 0 && entity->GetTransform()->GetParent());
+}
+
 rt::Ref<SWEntity> EntityMoves::FindParent(const rt::Ref<SWEntity>& entity) {
   const uint32_t parentId = EntityExtensions::GetParentId(entity);
   return parentId != 0 ? FindEntity(parentId) : FindAbove(entity);
@@ -365,6 +371,9 @@ void EntityMoves::MoveTo(const rt::Ref<SWEntity>& entity, const Place& to) {
   if (changesStage && (to.parent || to.stage))
     EntitySignalHelper::Emit(id, CommonEventNames::OnStageChange, EntityStageChangeSignal{{oldStage}, {newStage}});
 
+  // A slot may give a state that says nothing of the body.
+  const auto body = entity->GetController<LifeLikeRigidbodyController>();
+  if (body && IsHeld(entity)) body->FollowState();
   if (!hadParent || !to.stage || entity->GetDestroyed() || data->parentInfo.parentId != 0) return;
   // One that has still the state of its slot would hang where that was.
   const auto slot = Slots::InputSlotExtensions::GetSlotData(oldParent, from.parentData.SlotIndex);

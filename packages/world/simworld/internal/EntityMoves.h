@@ -57,6 +57,8 @@ rt::Ref<EntityData> NewDataOf(const rt::Ref<SWEntity>& entity);
 rt::Ref<SWEntity> FindEntity(uint32_t instanceId);
 // The same, but also none for one that ends with this frame, by itself or with what it is in.
 rt::Ref<SWEntity> FindAlive(uint32_t instanceId);
+// Tells whether the entity hangs in a slot or is on its way there. On a mat it only stands.
+bool IsHeld(const rt::Ref<SWEntity>& entity);
 // Returns in whose slot the entity lies, or whose part it is, or none.
 rt::Ref<SWEntity> FindParent(const rt::Ref<SWEntity>& entity);
 

@@ -1,7 +1,10 @@
 #include "world/simworld/slots/EntityPoppers.h"
 
 #include "engine/physics/RigidBody.h"
+#include "engine/render/Camera.h"
 #include "world/simworld/drag/LifeLikeRigidbody.h"
+#include "world/simworld/drag/internal/DragHelpers.h"
+#include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/controllers/EntityTransformController.h"
@@ -42,13 +45,30 @@ rt::Vector3 BasicEntityPopperConf::GetDirection(const rt::Transform& from) const
   throw rt::NotSupportedException();
 }
 
+namespace {
+
+// Returns a place where the child sees the entity: before its holder, towards the lower edge of the picture.
+rt::Vector3 FindPlaceBefore(const rt::Ref<SWEntity>& holder, const rt::Ref<SWEntity>& entity) {
+  constexpr float kGap = 0.1f;
+  const rt::Ref<rt::Camera> camera = rt::Camera::GetMain();
+  const rt::Ref<rt::Transform> view = camera ? camera->GetTransform() : holder->GetTransform();
+  rt::Vector3 out = -(view->GetForward() + view->GetUp());
+  out.y = 0;
+  out = out.Normalized();
+  const rt::Bounds bounds = EntityExtensions::GetBounds(holder);
+  return bounds.center + rt::Vector3::Up() * EntityExtensions::GetPlaceOffset(entity, rt::Vector3::Up()) +
+         out * (EntityExtensions::GetReach(bounds, out) + EntityExtensions::GetPlaceOffset(entity, out) + kGap);
+}
+
+}  // namespace
+
 bool BasicEntityPopperController::Pop(const rt::Ref<IEntityPopperConf>& conf, const rt::Ref<SWEntity>& entity) {
   constexpr float kPush = 5;
   auto popper = rt::Cast<BasicEntityPopperConf>(conf);
   if (popper.IsNull()) throw rt::InvalidOperationException();
   const rt::Ref<rt::Transform> from = popper->shootPoint ? popper->shootPoint : GetOwnerEntity()->GetTransform();
   if (!popper->dontRelocate) {
-    rt::Vector3 position = from->GetPosition();
+    rt::Vector3 position = popper->shootPoint ? from->GetPosition() : FindPlaceBefore(GetOwnerEntity(), entity);
     if (auto regulation = entity->entityConf->GetSection<TransformRegulationConf>())
       position = regulation->GetPosition(position);
     LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(entity->GetTransform());
@@ -56,6 +76,7 @@ bool BasicEntityPopperController::Pop(const rt::Ref<IEntityPopperConf>& conf, co
   }
   rt::Vector3 direction = popper->GetDirection(*from);
   auto body = entity->GetComponent<rt::RigidBody>();
+  if (!body) DropFrom(entity, entity->GetTransform()->GetPosition());
   if (direction.SqrMagnitude() <= 0.01f || !body) return true;
   EntityStateExtensions::GotoState(entity, EntityStates::Drop);
   body->AddForce(direction * kPush, rt::ForceMode::Impulse);

@@ -62,7 +62,8 @@ class BasicEntityPopperConf : public EntityPopperConfBase<BasicEntityPopperContr
 
   // The child is pushed from where it is.
   bool dontRelocate = false;
-  // The point, and the axes of the direction; those of the entity where there is none.
+  // The point, and the axes of the direction. Where there is none, the child comes to lie before the entity, whose axes
+  // count.
   rt::Ref<rt::Transform> shootPoint;
   ShootDirection shootDirection = ShootDirection::Y;
   // In the world; its length counts.

@@ -103,7 +103,7 @@ rt::Ref<RunningTask> SlotIOControllerBase::MoveToPositionAndAddChild(const Conf&
       [self = rt::Ref(this), conf, childEnt, policy, key = task.Get()] {
         // From here on it counts as a child.
         std::erase_if(self->_arrivals, [&](const Arrival& arrival) { return arrival.task.Get() == key; });
-        if (!self->GetDestroyed()) self->AddChild(conf, childEnt, policy);
+        if (!self->GetDestroyed() && Plainkit::IsValid(childEnt)) self->AddChild(conf, childEnt, policy);
       },
       RunningTask::CallbackPolicy::OnSucess);
   return task;
@@ -126,7 +126,7 @@ void SlotIOControllerBase::OnRemoveChildWithTransform(const rt::Ref<ISlotIOConfT
   rt::Ref<rt::Transform> transform = childEnt->GetTransform();
   if (transform->GetParent() == conf->GetContainerTransform())
     transform->SetParent(nullptr);
-  else
+  else if (transform->GetParent())  // a wrapper that is being opened has made room for its content already
     SimWorldMan::GetLogger()->Warning(childEnt, "当前实体的父节点并非目标Slot的Transform");
 }
 

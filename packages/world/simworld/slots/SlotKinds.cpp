@@ -75,14 +75,21 @@ rt::Vector3 GetDir(const StackingSlotIOConf& conf, const rt::Ref<rt::Transform>&
   throw rt::NotSupportedException();
 }
 
-// Returns the foot of the pile, or straight above it the far face of the topmost child.
-rt::Vector3 GetStackPosition(const StackingSlotIOConf& conf, const rt::Ref<SWEntity>& owner) {
+// Returns the foot of the pile, or where straight above it the child lies on the topmost one.
+rt::Vector3 GetStackPosition(const StackingSlotIOConf& conf, const rt::Ref<SWEntity>& owner,
+                             const rt::Ref<SWEntity>& childEnt) {
   rt::Ref<rt::Transform> frame = conf.transform ? conf.transform : owner->GetTransform();
   const rt::Vector3 foot = frame->GetPosition(), direction = GetDir(conf, frame), up = direction.Normalized();
   int count = frame->GetChildCount();
   if (count == 0) return foot;
   const rt::Bounds bounds = EntityExtensions::GetBounds(frame->GetChild(count - 1));
-  return foot + up * rt::Dot(up, bounds.center - foot) + direction * EntityExtensions::GetReach(bounds, direction);
+  // In a row, toys touch each other with their sides, and not with what they stand on. An author may have seen to that
+  // by their pivots.
+  const auto regulation = childEnt->entityConf->GetSection<TransformRegulationConf>();
+  const float regulated = regulation ? rt::Dot(up, regulation->pivotOffset) : 0;
+  const float offset = std::max(EntityExtensions::GetPlaceOffset(childEnt, up) - regulated, 0.f);
+  return foot + up * (rt::Dot(up, bounds.center - foot) + offset) +
+         direction * EntityExtensions::GetReach(bounds, direction);
 }
 
 }  // namespace
@@ -121,7 +128,7 @@ bool StackingSlotIOController::IsCurrentSlot(const Conf& conf, const rt::RayHit&
 
 ResultWithOptionTask<bool> StackingSlotIOController::TryPlaceEntity(const Conf& conf, const Entity& childEnt,
                                                                     const rt::Ray&, const rt::RayHit&) {
-  rt::Vector3 target = GetStackPosition(*EnsureConf<StackingSlotIOConf>(conf), GetOwnerEntity());
+  rt::Vector3 target = GetStackPosition(*EnsureConf<StackingSlotIOConf>(conf), GetOwnerEntity(), childEnt);
   return {true, MoveToPositionAndAddChild(conf, childEnt, target)};
 }
 
@@ -142,7 +149,7 @@ void StackingSlotIOController::OnAddChildWithTransform(const rt::Ref<ISlotIOConf
   auto stack = rt::Cast<StackingSlotIOConf>(conf);
   if (!stack) return;
   if (policy < ResetTransformPolicy::Dont) {
-    rt::Vector3 position = GetStackPosition(*stack, GetOwnerEntity());
+    rt::Vector3 position = GetStackPosition(*stack, GetOwnerEntity(), childEnt);
     if (auto regulation = childEnt->entityConf->GetSection<TransformRegulationConf>())
       position = regulation->GetPosition(position);
     childEnt->GetTransform()->SetPosition(position);

@@ -19,12 +19,6 @@ RT_CLASS(OnTriggerEnterIOConf, RT_BASES(SlotIOConfBase<OnTriggerEnterIOControlle
 
 namespace {
 
-// What lies in a basket, or is on its way there, is the basket's.
-bool IsHeld(const rt::Ref<SWEntity>& entity) {
-  return EntityRelationship::IsMoving(entity) ||
-         (EntityExtensions::GetParentId(entity) != 0 && entity->GetTransform()->GetParent());
-}
-
 // An entity may hang in another slot by now, or below another parent.
 bool IsChildOf(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& parent, int32_t slotIndex) {
   if (!Plainkit::IsValid(entity) || !entity->GetEntityData()) return false;
@@ -110,17 +104,21 @@ void OnTriggerEnterIOController::Update(size_t index) {
   }
   for (size_t i = found.size(); i-- > 0 && !GetDestroyed();) {
     if (!Accepts(_listeners[index], found[i])) continue;
+    std::erase(_listeners[index].entities, found[i]);
+    // Listed first, so that whoever answers the event finds it there.
+    _listeners[index].entities.push_back(found[i]);
     EntityRelationship::DirectlySetParent(found[i], owner, slotIndex, ResetTransformPolicy::Dont, false);
     if (GetDestroyed()) return;
+    if (IsChildOf(found[i], owner, slotIndex)) continue;
     std::erase(_listeners[index].entities, found[i]);
-    (IsChildOf(found[i], owner, slotIndex) ? _listeners[index].entities : _listeners[index].refused).push_back(found[i]);
+    _listeners[index].refused.push_back(found[i]);
   }
 }
 
 bool OnTriggerEnterIOController::Accepts(const TriggerListener& listener, const Entity& entity) {
   // Whoever heard of the one before may have ended this one.
   if (!Plainkit::IsValid(entity) || std::ranges::count(listener.refused, entity) ||
-      IsChildOf(entity, GetOwnerEntity(), listener.slotIndex) || IsHeld(entity))
+      IsChildOf(entity, GetOwnerEntity(), listener.slotIndex) || EntityMoves::IsHeld(entity))
     return false;
   // Who was put out to make room does not put out another one, and who is on another mat stays there.
   if (std::ranges::count(listener.entities, entity) &&

@@ -286,11 +286,80 @@ TEST_F(Dragging, ADroppedToyGoesIntoASlotOrBack) {
     EXPECT_EQ(toy->GetEntityData()->parentInfo.parentId, basket->GetInstanceId()) << "back in its slot";
     EXPECT_LT(rt::Distance(PlaceOf(toy), {-2, 1, 0}), 1e-4f);
   }
-  // What is dropped on a child of the slot goes into the slot too.
+  // What is dropped on a child of the slot goes into the slot too, whatever the state of that is.
+  EntityStateExtensions::GotoState(toy, "Settle");
   Drag(other, ScreenOf(toy));
   Up();
   loop.Pass(0.2);
   EXPECT_EQ(other->GetEntityData()->parentInfo.parentId, basket->GetInstanceId());
+}
+
+// Toys without a body stand on each other, and others hang above and beside them, as their author wanted. A finger holds
+// the lowest and takes it away, or it is gone.
+TEST_F(Dragging, APileComesDownWhenItsLowestGoes) {
+  for (bool isDragged : {true, false}) {
+    std::vector<Ref<SWEntity>> toys;
+    for (Vector3 place : {Vector3(0, 0, 0), {0, 1, 0}, {0, 2, 0}, {0, 3.5f, 0}, {1.1f, 0.3f, 0}})
+      toys.push_back(MakeToy("toy", place));
+    if (isDragged) {
+      Drag(toys[0], ScreenOf(PlaceOf(toys[0])));
+      loop.Pass(1);
+      EXPECT_EQ(PlaceOf(toys[1]).y, 1);
+      Move(ScreenOf({4, 0, -2}));
+    } else {
+      toys[0]->Destroy(true);
+    }
+    loop.Pass(1);
+    if (isDragged) Up();
+    for (int i : {1, 2}) EXPECT_NEAR(PlaceOf(toys[i]).y, float(i - 1), 0.01f) << isDragged;
+    EXPECT_EQ(PlaceOf(toys[3]).y, 3.5f);
+    EXPECT_EQ(PlaceOf(toys[4]).y, 0.3f);
+    for (const auto& toy : toys)
+      if (toy) toy->Destroy(true);
+    loop.Pass(0.3);
+  }
+}
+
+// The toys are seen through a camera of their own, and the main one looks elsewhere.
+TEST_F(Dragging, AToyIsDraggedWhereItIsSeen) {
+  camera->GetSceneObject()->SetTag("");
+  auto main = New<rt::SceneObject>("main");
+  main->SetTag("MainCamera");
+  main->GetTransform()->SetPosition({0, 90, 0});
+  main->AddComponent<rt::Camera>();
+  auto conf = New<EntityDragConf>();
+  conf->keepMouseOffset = true;
+  auto toy = Wake(MakeAsleepWith("toy", {}, conf));
+  const Vector2 press = ScreenOf(toy), way = ScreenOf({1, 0, 0}) - ScreenOf(Vector3());
+  Drag(toy, press + way);
+  EXPECT_LT(rt::Distance(PlaceOf(toy), {1, 0, 0}), 0.02f);
+  Up();
+  loop.Pass(0.3);
+  EXPECT_LT(rt::Distance(PlaceOf(toy), {1, 0, 0}), 0.02f);
+}
+
+// The game tidies up, and the finger goes on.
+TEST_F(Dragging, WhatTheGamePutsIntoASlotHasLeftTheHand) {
+  auto basket = MakeBasket("basket", {-2, 0, 0}, New<Slots::BasicSlotIOConf>());
+  for (bool flies : {false, true}) {
+    auto toy = MakeToy("toy", {});
+    std::vector<EntityDragResult> results;
+    Quillfox::SignalBus::ProbeFast<EntityDragResult>(
+        EntitySignalHelper::BuildTopic(toy->GetInstanceId(), "OnDragResult"), unit,
+        [&](const Quillfox::SignalTopicInfo&, const EntityDragResult& result) { results.push_back(result); });
+    Drag(toy, ScreenOf({2, 0, 0}));
+    if (flies)
+      EntityRelationship::SetParent(toy, basket, Slots::InputSlotExtensions::GetSlotData(basket, 0), {}, {});
+    else
+      EntityRelationship::DirectlySetParent(toy, basket, 0, ResetTransformPolicy::All, true);
+    loop.Pass(0.3);
+    Move(ScreenOf({3, 0, 0}));
+    Up();
+    loop.Pass(0.3);
+    EXPECT_EQ(results, std::vector{EntityDragResult::Parented});
+    EXPECT_EQ(StateOf(toy), "Parented");
+    EXPECT_LT(rt::Distance(PlaceOf(toy), {-2, 1, 0}), 1e-4f);
+  }
 }
 
 // It has no body that could fall.

@@ -176,6 +176,16 @@ TEST(EntityPlaces, AToyInFlightHasTwo) {
   }
 }
 
+TEST(EntityPlaces, AToyInFlightHasArrivedOnTheNextDay) {
+  House house;
+  const Ref<SWEntity> cup = house.SpawnCup(), shelf = house.world.Find(77);
+  EntityRelationship::SetParent(cup, shelf, Slots::InputSlotExtensions::GetSlotData(shelf, 0), {}, {});
+  house.world.loop.Step();
+  EXPECT_EQ(house.Look(), "0 in room");
+  house.Restart();
+  EXPECT_EQ(house.Look(), "77 in room");
+}
+
 // It is still on its way to the floor, where the child has dropped it.
 TEST(EntityPlaces, AToyThatTheGameCatchesStaysInItsSlot) {
   House house;

@@ -6,6 +6,7 @@
 #include "engine/files/AppFolders.h"
 #include "engine/physics/Collider.h"
 #include "saving/stowbin-hybrid/UnloadableUnionFormatter.h"
+#include "world/simworld/drag/LifeLikeRigidbody.h"
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntityRelationship.h"
@@ -65,6 +66,7 @@ struct KeptToys : testing::Test {
   void Start(std::vector<const char*> stages = {"room", "yard"}) {
     world.End();
     world.Begin();
+    EntityStates::AddCustomState("Worn");
     for (const char* stage : stages) world.PlaceStage(stage);
     world.loop.Step();
   }
@@ -539,12 +541,13 @@ TEST_F(KeptToys, LeaveTheirBasketWhileABackupIsMade) {
   EXPECT_EQ(PlaceOf(ball), "on room");
 }
 
-// It hangs on the wall in a slot with a state of its own. The game takes it out, or an update removes the slot.
-TEST_F(KeptToys, FallFromASlot) {
+// It hangs on the wall in a slot with a state of its own, also the next day. The game takes it out, or an update removes
+// the slot.
+TEST_F(KeptToys, FallFromASlotOnlyWhenTheyLeaveIt) {
   const std::string hook = R"(        - !Kestrum.Nimbo.SimWorld.Slots.SlotGroupConf
           slots:
             - ioConf: !Kestrum.Nimbo.SimWorld.Slots.BasicSlotIOConf {transform: &left _stateOnPlaced: )";
-  for (const char* state : {"Parented", "Settle", ""}) {
+  for (const char* state : {"Parented", "Settle", "Worn", ""}) {
     SCOPED_TRACE(state);
     world.templates->Add("brick", kBrick);
     world.templates->AddEntity("wall", "    entityConf:\n      persistenceConf: {mode: Normal}\n      _sections:\n" + hook +
@@ -552,6 +555,13 @@ TEST_F(KeptToys, FallFromASlot) {
     OpenWithFloor();
     const uint32_t brick = world.Spawn("brick")->GetInstanceId();
     EXPECT_TRUE(Put(brick, world.Spawn("wall", {5, 4, 0})->GetInstanceId()));
+    for (int day = 0; day < 2; ++day) {
+      // What is taken away below it wakes only who stands there.
+      world.Find(brick)->GetComponent<LifeLikeEntityRigidbodyComponent>()->WakeUpSelf(true);
+      world.loop.Pass(0.5);
+      EXPECT_EQ(world.Find(brick)->GetTransform()->GetPosition().y, 4) << day;
+      if (day == 0) OpenWithFloor();
+    }
     if (*state) {
       EXPECT_TRUE(EntityRelationship::RemoveFromParent(world.Find(brick), true));
     } else {

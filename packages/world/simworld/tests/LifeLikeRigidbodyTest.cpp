@@ -112,7 +112,7 @@ TEST_F(FallingToys, WhatLiesOnAThingFallsWhenThatIsTaken) {
   for (const auto& [below, place] : {std::pair(post, Vector3(1.3f, 1, 0)), {table, {6, 2, 0}}, {brick, {-6, 3, 0}}})
     pairs.emplace_back(below, MakeToy("toy", place));
   for (const auto& [below, toy] : pairs) {
-    EXPECT_TRUE(toy->GetComponent<LifeLikeEntityRigidbodyComponent>()->HasGround());
+    EXPECT_TRUE(LifeLikeEntityRigidbodyComponent::HasGround(toy->GetTransform()));
     EntityStateExtensions::GotoState(below, EntityStates::Drag);
     below->GetTransform()->SetPosition({0, 0, 15});
   }

@@ -3,6 +3,8 @@
 #include "scripting/quilox/blackboard/VariablesConfig.h"
 #include "scripting/quilox/logics/LogicContainers.h"
 #include "world/simworld/automations/EntityProperties.h"
+#include "world/simworld/entity/EntityExtensions.h"
+#include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/tests/LivingWorld.h"
 
 namespace Kestrum::Nimbo::SimWorld::Test {
@@ -69,8 +71,10 @@ TEST_F(ScriptedToys, FindAtTheirStartWhatWasSaved) {
   EXPECT_EQ(values(ComeBack(jar->GetInstanceId())), "333");
 }
 
-// As "What is meant so" in docs/scripting.md says.
+// As "What is meant so" in docs/scripting.md says. The one that drops leaves its shelf.
 TEST_F(ScriptedToys, AreOnTheNextDayWhereTheySettledLast) {
+  world.templates->AddEntity("shelf", "    entityConf:\n      persistenceConf: {mode: Normal}\n      _sections:\n" + kTwoSlots,
+                             kLeftAndRight);
   for (bool settles : {false, true}) {
     const std::string id = settles ? "cat" : "bird";
     std::string states;
@@ -95,10 +99,12 @@ TEST_F(ScriptedToys, AreOnTheNextDayWhereTheySettledLast) {
           translation: {{_referenceType: !Quillfox.BasicVector3RefType {{val: (3 0 0)}}}}
 {1})",
                                          id, states));
-    const rt::Ref<SWEntity> toy = world.Spawn(id);
+    const rt::Ref<SWEntity> toy = world.Spawn(id), shelf = world.Spawn("shelf");
+    EXPECT_TRUE(EntityRelationship::DirectlySetParent(toy, shelf, 0, ResetTransformPolicy::All, true));
     world.loop.Step();
     toy->GetSceneObject()->GetComponent<Quillfox::BaseLogicContainer>()->Run();
     EXPECT_EQ(toy->GetTransform()->GetPosition().x, 3);
+    EXPECT_EQ(EntityExtensions::GetParentId(toy), settles ? 0 : shelf->GetInstanceId());
     world.loop.Pass(0.5);
     EXPECT_EQ(ComeBack(toy->GetInstanceId())->GetTransform()->GetPosition().x, settles ? 3 : 0);
   }

@@ -257,17 +257,22 @@ TEST_F(SlotsOfEntities, ARowStandsOnOneShelf) {
   conf->transform->SetRotation(rt::Quaternion::Euler(0, 180, 0));  // to the left
   conf->stackDirection = StackingSlotIOConf::StackDirection::X;
   auto shelf = Make("shelf", {}, Group({conf}));
-  std::vector<Ref<SWEntity>> toys;
-  for (int i = 0; i < 3; ++i) {
-    toys.push_back(MakeAsleep("toy", {9, 0, 0}));
-    auto regulation = New<TransformRegulationConf>();
-    regulation->pivotOffset = {-0.5f, 0, 0};
-    toys.back()->entityConf->AddSection(regulation);
-    ASSERT_TRUE(EntityRelationship::DirectlySetParent(Wake(toys.back()), shelf, 0, ResetTransformPolicy::All, true));
-    EXPECT_LT(rt::Distance(PlaceOf(toys.back()), {-0.5f - float(i), 1, 0}), 1e-5f);
+  // The first toy has its pivot at the foot, or its side where the author has seen to that.
+  for (float first : {0.f, -0.5f}) {
+    std::vector<Ref<SWEntity>> toys;
+    for (int i = 0; i < 3; ++i) {
+      toys.push_back(MakeAsleep("toy", {9, 0, 0}));
+      auto regulation = New<TransformRegulationConf>();
+      regulation->pivotOffset = {first, 0, 0};
+      toys.back()->entityConf->AddSection(regulation);
+      ASSERT_TRUE(EntityRelationship::DirectlySetParent(Wake(toys.back()), shelf, 0, ResetTransformPolicy::All, true));
+      EXPECT_LT(rt::Distance(PlaceOf(toys.back()), {first - float(i), 1, 0}), 1e-5f);
+    }
+    EXPECT_TRUE(EntityRelationship::RemoveFromParent(toys[0], true));
+    EXPECT_LT(rt::Distance(PlaceOf(toys[2]), {first - 1, 1, 0}), 1e-5f);
+    for (const auto& toy : toys) toy->Destroy(true);
+    loop.Step();
   }
-  EXPECT_TRUE(EntityRelationship::RemoveFromParent(toys[0], true));
-  EXPECT_LT(rt::Distance(PlaceOf(toys[2]), {-1.5f, 1, 0}), 1e-5f);
 }
 
 // A hit on the tray means each of its places. One turns and enlarges what lies in it, and nobody named a point for what is
@@ -293,6 +298,7 @@ TEST_F(SlotsOfEntities, ATrayFillsAllItsPlaces) {
     EXPECT_NEAR(cups.back()->GetTransform()->GetEulerAngles().z, 90, 0.1f);
   }
   EXPECT_EQ(cups[1]->GetEntityData()->parentInfo.parentId, 0u);
+  EXPECT_LT(PlaceOf(cups[1]).z, -0.9f) << "it lies before the tray";
   EXPECT_NEAR(cups[1]->GetTransform()->GetEulerAngles().z, 0, 0.1f);
   EXPECT_LT(rt::Distance(cups[1]->GetTransform()->GetLocalScale(), Vector3::One()), 1e-5f);
 }
@@ -307,6 +313,8 @@ TEST_F(SlotsOfEntities, AMatHoldsWhatStandsOnIt) {
   auto cat = Make("cat", {0, 0.2f, 0}), dog = Make("dog", {0.2f, 0, 0});
   for (const auto& entity : {mat, cat, dog}) entity->GetSceneObject()->SetLayer(10);
   auto children = [&] { return mat->GetController<OnTriggerEnterIOController>()->GetEntities(conf); };
+  Quillfox::SignalBus::Probe(EntitySignalHelper::BuildTopicWithArg(mat->GetInstanceId(), "OnChildAttach", ""), mat,
+                             [&] { EXPECT_EQ(children().size(), 1u) << "whoever hears of it counts it"; });
   loop.Step();
   ASSERT_EQ(children().size(), 1u);
   Ref<SWEntity> first = children()[0], other = first == cat ? dog : cat;

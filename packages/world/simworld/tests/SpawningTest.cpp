@@ -237,6 +237,7 @@ TEST_F(SpawningTest, APackageInASlotLeavesItsContentThere) {
   ASSERT_TRUE(entities.at(1));
   EXPECT_EQ(entities[1]->GetEntityData()->parentInfo.parentId, shelf->GetInstanceId());
   EXPECT_TRUE(entities[1]->GetTransform()->GetParent());
+  EXPECT_EQ(log.Lines(rt::LogType::Warning), Lines());
 }
 
 // An entity that is kept in a bag comes back from it, by the newest pointer alone.

@@ -24,9 +24,10 @@ struct DebugInfoTest : testing::Test {
     rt::SceneManager::Reset();
     rt::Device::Get() = {};
   }
-  void Tap() {
+  void Press(double seconds) {
     const auto listener = button->GetComponent<Modules::Touch::TouchEvent>();
     listener->OnTouchBegan({}, 0);
+    loop.Pass(seconds);
     listener->OnTouchEnded({}, 0);
   }
   rt::TestLoop loop;
@@ -53,15 +54,13 @@ TEST_F(DebugInfoTest, ALongPressSwitchesTheFigures) {
   for (int i = 0; i < 8; ++i) loop.Step(0.01);
   EXPECT_NE(text->GetText().find("<color='#FFFFFF'> FPS:100.00"), std::string::npos) << text->GetText();
 
-  Tap();  // letting go does not end the press
-  loop.Pass(0.85);
-  EXPECT_NE(text->GetText(), "");
+  Press(0.8);
+  loop.Pass(1);
+  EXPECT_NE(text->GetText(), "") << "it was let go too early";
+  Press(2);
+  EXPECT_EQ(text->GetText(), "");
+  Press(1);
   loop.Pass(0.1);
-  EXPECT_EQ(text->GetText(), "");
-  loop.Pass(1);
-  EXPECT_EQ(text->GetText(), "");
-  Tap();
-  loop.Pass(1);
   EXPECT_NE(text->GetText(), "");
   EXPECT_EQ(heard, R"({"ShowDebug":false}{"ShowDebug":true})");
 }
@@ -85,8 +84,13 @@ TEST_F(DebugInfoTest, TheFiguresOfASceneSeeTheNextOnesButNotTheNextGame) {
   rt::SceneManager::LoadScene("__Empty__");
   loop.Step();
   EXPECT_TRUE(canvas);
+  const auto again = rt::New<rt::SceneObject>("canvas");
+  again->AddComponent<rt::Text>();
+  test::Add(again, "Kestrum.Others.DebugInfo");
+  loop.Step();
+  EXPECT_FALSE(canvas) << "the child has come back to the scene";
   rt::StateReset::RunAll(rt::Until::GameEnds);
-  EXPECT_FALSE(canvas);
+  EXPECT_FALSE(again);
 }
 
 TEST_F(DebugInfoTest, AGraphicFlashes) {
@@ -103,7 +107,7 @@ TEST_F(DebugInfoTest, AGraphicFlashes) {
   rt::Type::Invoke(*flash, "FlashAndHoldUntilNextPress");
   loop.Pass(1);
   EXPECT_EQ(image->GetAlpha(), 1);
-  Tap();
+  Press(0);
   loop.Pass(1);
   EXPECT_EQ(image->GetAlpha(), 0);
 }

@@ -1,14 +1,20 @@
-// The two pixel programs. The brush times _Color is laid over the target, and a wipe takes its alpha's share off the
-// target's alpha. On a single channel the brush's alpha fills or empties the red channel alone.
+// The two pixel programs. The brush times _Color is laid over the target, and a wipe brings back what the target was
+// cleared to, by the share of its alpha. On a single channel that fills or empties the red channel alone.
 #include "Paint/Fit.glsl"
 #include "Paint/Over.glsl"
 uniform sampler2D _PositionBuffer, _ColorBuffer, _PreviousColorBuffer, _ClipedResult;
+uniform vec4 _Ground;
 layout(binding = 0, rgba8) writeonly uniform image2D _RWColorBuffer;
+
+vec4 Wipe(vec4 below, float share) {
+  float alpha = mix(below.a, _Ground.a, share);
+  return vec4(mix(below.rgb, _Ground.rgb, share * _Ground.a / max(alpha, 1e-6)), alpha);
+}
 
 vec4 Blend(vec4 below, vec4 ink) {
   bool isSingle = _Params.z == 0.0, isWipe = _Params.w != 0.0;
   if (isSingle) return vec4(mix(below.r, isWipe ? 0.0 : 1.0, ink.a), below.gba);
-  return isWipe ? vec4(below.rgb, below.a * (1.0 - ink.a)) : Over(ink, below);
+  return isWipe ? Wipe(below, ink.a) : Over(ink, below);
 }
 
 void main() {

@@ -193,6 +193,17 @@ TEST_F(Particles, OneFollowsItsTrackTwistsWithItAndGoesOnPastTheEnd) {
   EXPECT_GT(track->GetTrack().GetLength(), 11);
 }
 
+TEST_F(Particles, LookWhereTheyFlyWhileTheirTrackIsCarriedAlong) {
+  AddTrack({{0, 0, 0}, {0, 4, 0}})->GetTransform()->SetParent(object->GetTransform());
+  manager->SetAlignment(ParticleManager::ALIGNMENTS::VELOCITY);
+  Burst(1);
+  for (float step : {0.1f, 0.02f, 0.1f}) {
+    object->GetTransform()->SetPosition(object->GetTransform()->GetPosition() + rt::Vector3{step, 0, 0});
+    loop.Step();
+    EXPECT_GT((manager->GetElements()[0].GetRotation() * rt::Vector3::Forward()).y, 0.99f);
+  }
+}
+
 // Every particle has its own place and age, so a batch drawn with another's values shows.
 class OnDevices : public Particles, public testing::WithParamInterface<std::tuple<bool, bool>> {};
 INSTANTIATE_TEST_SUITE_P(, OnDevices, testing::Combine(testing::Bool(), testing::Bool()));

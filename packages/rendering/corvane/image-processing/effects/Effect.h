@@ -20,11 +20,15 @@ namespace Corvane::Rendering {
   Type m_##Name = value;                        \
   Type Get##Name() const { return m_##Name; }   \
   void Set##Name(Type number) { m_##Name = Data::Limited(number, __VA_ARGS__); }
-// Declares the state parameter m_Name with its constructor's arguments, and GetName and SetName for its value.
+// Declares the state parameter m_Name with its constructor's arguments, and GetName and SetName for its value, which
+// counts from then on.
 #define CORVANE_PARAMETER(Class, Name, ...)                     \
   Data::Class m_##Name{__VA_ARGS__};                            \
   const auto& Get##Name() const { return m_##Name.GetValue(); } \
-  void Set##Name(const Data::Class::Value& value) { m_##Name.SetValue(value); }
+  void Set##Name(const Data::Class::Value& value) {             \
+    m_##Name.SetValue(value);                                   \
+    m_##Name.SetState(true);                                    \
+  }
 
 // The keys of a curve that rises straight from 0 to 1.
 inline std::vector<rt::Keyframe> RisingKeys() { return {{0, 0, 1, 1}, {1, 1, 1, 1}}; }

@@ -68,7 +68,9 @@ TEST_F(EffectChain, OnlyAnOddNumberOfEffectsIsCopiedBack) {
   vignette->SetIntensity(1);
   EXPECT_TRUE(IsNear(Draw().At(0, 0), Grey(0)));
   EXPECT_EQ(Recorded<rt::command::Blit>().size(), 1u);
-  group->CreateProcessor<Bloom>();
+  auto bloom = group->CreateProcessor<Bloom>();
+  bloom->SetIntensity(3);
+  EXPECT_EQ(bloom->GetIntensity(), 3);
   EXPECT_TRUE(IsNear(Draw().At(0, 0), Grey(0)));
   EXPECT_EQ(Recorded<rt::command::Blit>().size(), 0u);
   marpin->SetReadableBuffer(false);

@@ -269,6 +269,9 @@ TEST(TetrahedronMesh, FillsABoxOfAnySizeAnywhere) {
     for (int i = 0; i < mesh.GetNumTetrahedrons(); ++i) volume += std::abs(mesh.GetVolume(i));
     EXPECT_NEAR(volume / (size * size * size), 1, 0.04);
     mesh.Dispose();
+    mesh = TetrahedronMeshAsset::Create(*MakeBox({place, 0, 0}, size), 4, 0.5f)->GetTetrahedronMesh(kTemp);
+    for (int corner = 0; corner < 8; ++corner) EXPECT_TRUE(std::ranges::count(mesh.indices, corner)) << corner;
+    mesh.Dispose();
   }
   EXPECT_THROW(TetrahedronMeshAsset::Create(*MakeBox({}, 0), 4, 0), rt::ArgumentException);
 }

@@ -60,7 +60,7 @@ void EngineCamera::OnDestroyed() {
 bool EngineCamera::GetHDR() const { return m_HDR && GraphicsInfo::Get().HDRFormat == rt::TextureFormat::RGBA16F; }
 
 bool EngineCamera::GetReadableBuffer() const {
-  return m_ReadableBuffer || m_MultiSampleAntiAliasing || m_PreRenderedDepth ||
+  return m_ReadableBuffer || m_MultiSampleAntiAliasing || m_PreRenderedDepth || m_CreateDepthTexture ||
          GetPointer()->kind != rt::CameraKind::Game || GetRenderScale() != 1;
 }
 

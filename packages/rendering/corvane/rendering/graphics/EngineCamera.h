@@ -65,7 +65,7 @@ class EngineCamera : public rt::Behaviour {
   std::vector<PassEventDescriptor>& GetColorEvents() { return m_ColorEvents; }
 
   // These read false where the device or another switch rules them out: HDR without a half-float format, the depth
-  // texture with multisampling, and normals without the depth prepass.
+  // texture with multisampling, which gets the depth prepass in its place, and normals without that prepass.
   bool GetHDR() const;
   void SetHDR(bool value) { m_HDR = value; }
   bool GetCreateColorTexture() const { return m_CreateColorTexture; }
@@ -80,9 +80,11 @@ class EngineCamera : public rt::Behaviour {
   void SetIsStoreColorTexture(bool value) { m_IsStoreColorTexture = value; }
   bool GetIsStoreDepthTexture() const { return m_IsStoreDepthTexture; }
   void SetIsStoreDepthTexture(bool value) { m_IsStoreDepthTexture = value; }
-  bool GetPreRenderedDepth() const { return m_PreRenderedDepth; }
+  bool GetPreRenderedDepth() const {
+    return m_PreRenderedDepth || (m_CreateDepthTexture && m_MultiSampleAntiAliasing);
+  }
   void SetPreRenderedDepth(bool value) { m_PreRenderedDepth = value; }
-  bool GetPreRenderedNormal() const { return m_PreRenderedNormal && m_PreRenderedDepth; }
+  bool GetPreRenderedNormal() const { return m_PreRenderedNormal && GetPreRenderedDepth(); }
   void SetPreRenderedNormal(bool value) { m_PreRenderedNormal = value; }
 
   const rt::Ref<rt::Shader>& GetCoreShader() const { return m_CoreShader; }

@@ -50,9 +50,7 @@ void CorvaneBaseRenderer::Render(CorvaneRenderContext& context) {
 
 void CorvaneBaseRenderer::SetupRender(CorvaneRenderContext& context) {
   // Until a pass knows better, everything is far away and nothing is occluded.
-  const rt::Ref<rt::Texture2D> farthest =
-      GraphicsInfo::Get().ReversedZBuffer ? rt::Texture2D::Black() : rt::Texture2D::White();
-  context.GetGraphics().SetGlobalTexture(CustomRenderTextures::Depth, farthest);
+  context.GetGraphics().SetGlobalTexture(CustomRenderTextures::Depth, GraphicsInfo::GetFarthestDepth());
   context.GetGraphics().SetGlobalTexture(CustomRenderTextures::Ambient, rt::Texture2D::White());
   OnSetupRender(context);
 }

@@ -363,6 +363,23 @@ TEST_F(Sound, OnlyCrossSceneSoundsOutliveTheirScene) {
   EXPECT_EQ(tones->calls, "mark 500;unmark 500;");
 }
 
+TEST_F(Sound, LayersAndSequencesThatCrossScenesCanBeSteeredInTheNextOne) {
+  auto crossing = New<Aud::PlayOptions>();
+  crossing->Loop = crossing->CrossScene = true;
+  const auto tracks = channel->PlayMultiTrack(Aud::KeyList{{"500", crossing}, {"700", crossing}});
+  auto once = New<Aud::PlayOptions>();
+  once->CrossScene = true;
+  channel->PlaySequence(Aud::KeyList{{"300 1", once}, {"900", crossing}});
+  Listen(0.5);
+  rt::SceneManager::LoadScene("__Empty__");
+  Listen(0.2);
+  ASSERT_TRUE(tracks);
+  tracks->SwitchTrack(1);
+  Listen(1.5);
+  const Heard heard = Settled();
+  for (int hertz : {300, 500, 700, 900}) EXPECT_NEAR(heard.At(hertz), hertz >= 700, 1e-3) << hertz;
+}
+
 TEST_F(Sound, WhatStartsOnARemovedChannelEndsWithTheService) {
   auto crossing = New<Aud::PlayOptions>();
   crossing->CrossScene = crossing->Loop = true;

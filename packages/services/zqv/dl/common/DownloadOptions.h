@@ -25,6 +25,10 @@ class DownloadOptions : public rt::Object {
     if (threadCount > 1) Resumable = true;
   }
   bool WantsRanges() const { return Resumable || ThreadCount >= 2; }
+  // A list's size of a file serves the progress, and the checksum decides. But what is far larger is something else.
+  static bool IsFarLarger(int64_t size, int64_t listed) {
+    return listed > 0 && double(size) > 2.0 * double(listed) + 1e7;
+  }
 
   // "md5", "sha1" or "crc32". Blank: the file is not checked, and an older one in its place is always replaced.
   const std::string ChecksumType;
@@ -33,6 +37,8 @@ class DownloadOptions : public rt::Object {
   bool Resumable = false;
   // The file is downloaded in this many parts at once.
   int ThreadCount = 1;
+  // What a list says of the file's size, or 0. A server that announces far more is refused.
+  int64_t ListedSize = 0;
 };
 
 template <class O>

@@ -2,8 +2,15 @@
 
 #include "engine/core/text/Number.h"
 #include "engine/core/text/Text.h"
+#include "engine/files/Path.h"
 
 namespace ZQV::Impl::DL {
+
+static bool IsNeverPage(const std::string& path) {
+  constexpr std::string_view kNoPages[] = {".png", ".jpg", ".jpeg", ".mp4",  ".webm",  ".ogg",
+                                           ".mp3", ".wav", ".zip",  ".json", ".bundle"};
+  return std::ranges::count(kNoPages, rt::ToLower(rt::Path::GetExtension(path))) > 0;
+}
 
 RemoteFile RemoteFile::Read(const rt::WebRequest& request) {
   const rt::HttpHeaders headers = request.GetResponseHeaders();
@@ -29,6 +36,15 @@ RemoteFile RemoteFile::Read(const rt::WebRequest& request) {
   if (file.eTag.empty()) file.eTag = header("Last-Modified");
   if (file.eTag.empty()) file.eTag = std::to_string(file.size);
   return file;
+}
+
+bool IsPageInPlaceOfFile(const std::string& path, const rt::WebRequest& answer) {
+  return IsNeverPage(path) && RemoteFile::Read(answer).isWebPage;
+}
+bool IsPageInPlaceOfFile(const std::string& path, rt::Stream& body) {
+  std::array<uint8_t, 64> start;
+  const size_t count = body.Read(start);
+  return IsNeverPage(path) && rt::TrimStart({reinterpret_cast<const char*>(start.data()), count}).starts_with('<');
 }
 
 void AskForRange(rt::WebRequest& request, const std::string& eTag, int64_t size, int64_t first, int64_t last) {

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/files/Stream.h"
 #include "engine/net/WebRequest.h"
 
 namespace ZQV::Impl::DL {
@@ -20,6 +21,11 @@ struct RemoteFile {
     return (eTag == otherTag || eTag == std::to_string(size)) && (size < 0 || size == otherSize);
   }
 };
+
+// A network that wants a login answers every address with its page. These tell whether one has come in place of the file
+// at that path: by the head of an answer, or by the beginning of a body.
+bool IsPageInPlaceOfFile(const std::string& path, const rt::WebRequest& answer);
+bool IsPageInPlaceOfFile(const std::string& path, rt::Stream& body);
 
 // Asks for the bytes from `first` to `last` of this version of the file.
 void AskForRange(rt::WebRequest& request, const std::string& eTag, int64_t size, int64_t first, int64_t last);

@@ -94,7 +94,7 @@ void WebRequestDownloadDetail::Poll() {
 bool WebRequestDownloadDetail::IsTooSlow() {
   const std::optional<double> share = _run->GetTransferred();
   // Once all is there, the parts are joined and checked.
-  if (_isSpeedChecked || !share || GetProgress() >= 1) return false;
+  if (_options->MayBeSlow || _isSpeedChecked || !share || GetProgress() >= 1) return false;
   const double now = rt::Time::GetUnscaledTime();
   if (!_speedCheckBegun) _speedCheckBegun = now;
   if (now - *_speedCheckBegun < _speedCheckTime) return false;

@@ -320,6 +320,12 @@ TEST_F(DownloadTest, WrongFilesDoNotStay) {
     EXPECT_EQ(Md5(rt::File::ReadAllText(path)), Md5(content));
   }
   EXPECT_EQ(ErrorOf(Finish(Start(New<DL::ComplexDownloadOptions>("sha512", "00")))), ErrorType::ChecksumMismatch);
+
+  // A hotel answers every address with its page.
+  server->Answer("/bear.png", {.body = " <html>Please log in"});
+  const std::string picture = folder / "client/bear.png";
+  EXPECT_EQ(ErrorOf(Finish(DL::DownloadFile(server->GetUrl("/bear.png"), picture))), ErrorType::ChecksumMismatch);
+  EXPECT_FALSE(rt::File::Exists(picture));
 }
 
 TEST_F(DownloadTest, ServersWithoutRangesOrSize) {
@@ -371,7 +377,20 @@ TEST_F(DownloadTest, EndsWithAnErrorThatSaysWhy) {
   EXPECT_FALSE(slow->IsDone());
   loop.Pass(0.5);
   EXPECT_EQ(ErrorOf(slow), ErrorType::TooSlow);
+  auto patient = New<DL::ComplexDownloadOptions>(true);
+  patient->MayBeSlow = true;
+  slow = Start({.stallAfter = 0}, patient);
+  loop.Pass(15);
+  EXPECT_FALSE(slow->IsDone());
+  slow->Stop();
   server->Behave();
+
+  server->ForgetRequests();
+  server->Misbehave("/big", {.contentLength = 50'000'000});
+  auto listed = New<DL::ComplexDownloadOptions>(true);
+  listed->ListedSize = 1'000'000;
+  EXPECT_EQ(ErrorOf(Finish(Start(listed))), ErrorType::ChecksumMismatch);
+  EXPECT_TRUE(Ranges().empty());
 
   // Whoever hears of the end may try again at once.
   Detail again, broken = Start({.resetAfter = 0});

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/files/AppFolders.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/tasks/Task.h"
 #include "engine/text/DateTime.h"
@@ -30,7 +31,7 @@ struct BatchLogInfo {
 class LogUploader {
  public:
   static constexpr const char* NO_CONTENT_TRUNCATING_KEY = "LogUploader_noContentTrucating";
-  static constexpr const char* LOCAL_STORAGE_DIR = "logs";
+  static constexpr const char* LOCAL_STORAGE_DIR = rt::AppFolders::kLogs;
   static constexpr int64_t LOCAL_SINGLE_FILE_SIZE = 50'000'000, LOCAL_DIR_SIZE = 1'000'000'000;
   // The server's address, such as "http://logs.example:9996"; "https" serves as well. The app has none built in.
   static inline std::string LOG_SERVER;

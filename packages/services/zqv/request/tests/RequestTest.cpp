@@ -238,9 +238,11 @@ TEST_F(ServerRequestTest, TimesOutIsTriedAgainAndSucceeds) {
   loop.Pass(9.1);
   EXPECT_EQ(host->GetCalls("base/getRequest").size(), 2u);
   EXPECT_FALSE(waiting.IsCompleted());
-  Answer("base/getRequest", 0, R"({"status":1,"data":"too late"})");
+  // On a slow net the answer to the first attempt comes now. Only a good one counts.
+  Answer("base/getRequest", 0, R"({"status":0,"message":"busy"})");
+  EXPECT_EQ(host->GetCalls("base/getRequest").size(), 2u);
   EXPECT_FALSE(waiting.IsCompleted());
-  Answer("base/getRequest", 1, R"({"status":1,"data":{"games":[7]}})");
+  Answer("base/getRequest", 0, R"({"status":1,"data":{"games":[7]}})");
   auto response = loop.Run(waiting);
   EXPECT_EQ(response->GetException(), nullptr);
   EXPECT_EQ(response->GetCode(), 0);

@@ -1,6 +1,7 @@
 #pragma once
 #include <map>
 
+#include "engine/files/AppFolders.h"
 #include "services/zqv/save/internal/KSJsonRegion.h"
 
 namespace ZQV::Impl::Save {
@@ -56,7 +57,7 @@ class FileBasedRegionProvider : public rt::Object, public virtual ::ZQV::Save::I
   void FinishWarmUps();
 
  protected:
-  static constexpr const char* FolderName = "appdata";
+  static constexpr const char* FolderName = rt::AppFolders::kSaves;
   static constexpr const char* FileExtension = ".zqvd";
   virtual std::string GetFolderPath() const;
 

@@ -22,10 +22,15 @@ void LayDown(const rt::Ref<SWEntity>& entity);
 // nothing: it stays where it is.
 bool DropFrom(const rt::Ref<SWEntity>& entity, rt::Vector3 place);
 
+// Has a toy without a body that stands on the thing, which is about to go, come down when that has gone.
+void ComeDownAfter(const rt::Ref<rt::Transform>& thing, const rt::Ref<SWEntity>& toy);
+
 // Returns how far a drag looks along a ray of its camera: far enough for whatever the entity may lie on.
 float GetReachOfDrag(const rt::Ray& ray, const rt::Ref<SWEntity>& dragged);
 
 // Returns the camera with that tag, or the main camera where none has it.
 rt::Ref<rt::Camera> FindCamera(const RecordText& tag);
+// Returns the camera through which the finger has pressed, or the main one for a press that no camera saw.
+rt::Ref<rt::Camera> GetView(const rt::Ref<rt::PointerEventData>& pointer);
 
 }  // namespace Kestrum::Nimbo::SimWorld

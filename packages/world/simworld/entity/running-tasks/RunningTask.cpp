@@ -103,9 +103,9 @@ RunningTaskQuilox::RunningTaskQuilox(RecordText name, rt::Ref<::Quillfox::Lib::I
   _tracker->AddCompleteCallback([self] { self->Finish(FinishReason::Cancelled); }, Cancelled);
 }
 
-void RunningTaskQuilox::OnFinish(FinishReason reason) {
+void RunningTaskQuilox::OnFinish(FinishReason) {
   // The tracker reports the stop as a cancellation, which finds the task finishing already.
-  if (reason == FinishReason::Cancelled && !_tracker->GetCompleted()) _tracker->Stop();
+  if (!_tracker->GetCompleted()) _tracker->Stop();
 }
 
 }  // namespace Kestrum::Nimbo::SimWorld

@@ -34,6 +34,8 @@ class RunningTask : public rt::Object {
   // On a finished task the action runs at once, whatever the policy. Its errors are logged.
   void AddFinishCallback(rt::Action<> action, CallbackPolicy policy);
   void Cancel() { Finish(FinishReason::Cancelled); }
+  // Ends it at once, as if it had come to its end.
+  void Complete() { Finish(FinishReason::Success); }
 
  protected:
   explicit RunningTask(RecordText name) : _name(std::move(name)) {}

@@ -1,8 +1,10 @@
 #include "services/zqv/aud/internal/master/EntryList.h"
 
+#include "engine/scene/SceneManager.h"
+
 namespace ZQV::Impl::Aud::Master {
 
-void EntryList::Set(rt::Ref<AudioChannel> channel, const Aud::PlayList& list) {
+void EntryList::Set(const rt::Ref<rt::SceneObject>& player, rt::Ref<AudioChannel> channel, const Aud::PlayList& list) {
   if (IsSet()) throw rt::InvalidOperationException("已经设置过数据");
   _channel = std::move(channel);
   if (auto* keys = std::get_if<Aud::KeyList>(&list)) {
@@ -17,6 +19,8 @@ void EntryList::Set(rt::Ref<AudioChannel> channel, const Aud::PlayList& list) {
   for (Entry& entry : _entries) {
     if (!entry.options) entry.options = rt::New<Aud::PlayOptions>();
   }
+  if (std::ranges::any_of(_entries, [](const Entry& entry) { return entry.options->CrossScene; }))
+    rt::SceneManager::KeepAcrossLoads(player);
 }
 
 void EntryList::ClearFadeOptions() {

@@ -6,8 +6,9 @@ namespace ZQV::Impl::Aud::Master {
 // The entries of a multi-track or a sequence player, whichever kind of list they came in, and the channel to play on.
 class EntryList {
  public:
-  // A second call throws InvalidOperationException.
-  void Set(rt::Ref<AudioChannel> channel, const Aud::PlayList& list);
+  // The player's object survives scene switches if one of the entries is to. A second call throws
+  // InvalidOperationException.
+  void Set(const rt::Ref<rt::SceneObject>& player, rt::Ref<AudioChannel> channel, const Aud::PlayList& list);
   bool IsSet() const { return bool(_channel); }
   int32_t GetCount() const { return int32_t(_entries.size()); }
   // Changes the caller's options.

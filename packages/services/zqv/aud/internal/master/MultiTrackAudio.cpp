@@ -16,7 +16,7 @@ class MultiTrackAudio : public rt::Behaviour, public Aud::IAudioMultiTrack {
 
   // Takes the fade options out of the entries' options. A second call throws InvalidOperationException.
   void SetData(rt::Ref<AudioChannel> channel, const Aud::PlayList& list, rt::Ref<Aud::MultiTrackOptions> options) {
-    _entries.Set(std::move(channel), list);
+    _entries.Set(GetSceneObject(), std::move(channel), list);
     _entries.ClearFadeOptions();
     if (options) _options = std::move(options);
     _currentTrackIndex = _options->initTrackIndex;

@@ -10,7 +10,9 @@ namespace ZQV::Impl::Aud::Master {
 class SequenceAudio : public rt::Behaviour, public Aud::ISequencePlaybackInfo {
   RT_OBJECT(SequenceAudio)
   // A second call throws InvalidOperationException.
-  void SetData(rt::Ref<AudioChannel> channel, const Aud::PlayList& list) { _entries.Set(std::move(channel), list); }
+  void SetData(rt::Ref<AudioChannel> channel, const Aud::PlayList& list) {
+    _entries.Set(GetSceneObject(), std::move(channel), list);
+  }
 
   Aud::Playback GetCurrentPlaybackInfo() const override { return _current; }
   bool GetAutoDispose() const override { return _autoDispose; }
