@@ -240,6 +240,15 @@ std::string AssetBundle::GetAddress(EngineObject& asset) {
   return "";
 }
 
+std::string AssetBundle::FindFile(const EngineObject& asset) {
+  for (const Ref<AssetBundle>& bundle : bundles) {
+    for (size_t i = 0; i < bundle->_assets.size(); ++i) {
+      if (bundle->_assets[i].Get() == &asset) return bundle->_preparer->Describe(i);
+    }
+  }
+  return "";
+}
+
 SceneSource AssetBundle::GetScene(std::string_view path) {
   if (_preparer) {
     for (const AssetEntry& entry : _preparer->GetContent().Find(path)) {

@@ -64,6 +64,8 @@ class AssetBundle : public EngineObject, public AssetResolver, public SceneProvi
     return LoadAssetAsync(name, T::StaticType());
   }
   Ref<AssetRequest> LoadAssetAsync(const std::string& name, const Type& type);
+  // Returns the path of the open bundle that the asset comes from, and its name in there. Empty for any other object.
+  static std::string FindFile(const EngineObject& asset);
   // By its path in the bundle. InvalidDataException when there is no such scene.
   SceneSource GetScene(std::string_view path);
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <memory>
 #include <mutex>
 
 #include "engine/core/Exception.h"
@@ -18,17 +19,6 @@ namespace fs = std::filesystem;
 // Each 3D game has one in its folder.
 constexpr const char* kStructure = "app.struct.json";
 
-std::mutex lock;
-std::vector<std::string> given;  // empty while no 2D game plays
-const StateReset reset([] { ScriptFiles::SetGiven({}); });
-thread_local bool isOwnWork = false;
-
-std::vector<std::string> GetGiven() {
-  const std::lock_guard guard(lock);
-  return given;
-}
-bool IsHeld() { return !isOwnWork && !GetGiven().empty(); }
-
 // Makes the path absolute and follows its links, as far as it exists. Returns none for what names no file.
 std::string Resolve(const std::string& path) {
   if (path.empty() || path.find('\0') != std::string::npos) return {};
@@ -37,6 +27,26 @@ std::string Resolve(const std::string& path) {
   if (error) return {};
   if (resolved.ends_with('/')) resolved.pop_back();
   return resolved;
+}
+
+// The folders and files that are open to a 2D game, found once: to look at storage takes long.
+struct Places {
+  explicit Places(const std::vector<std::string>& given = {}) {
+    for (const std::string& each : given) roots.push_back(Resolve(each));
+  }
+  const std::string data = Resolve(AppFolders::GetPersistentData());
+  const std::string package = Path::GetDirectoryName(Resolve(AppFolders::GetData()));  // with its other parts
+  std::vector<std::string> roots{data, Resolve(AppFolders::GetTemporaryCache())};
+};
+
+std::mutex lock;
+std::shared_ptr<const Places> places;  // none while no 2D game plays
+const StateReset reset([] { ScriptFiles::SetGiven({}); });
+thread_local bool isOwnWork = false;
+
+std::shared_ptr<const Places> GetPlaces() {
+  const std::lock_guard guard(lock);
+  return places;
 }
 
 // Whether it is code, a 3D game, or an entry of the persistent data that the app believes.
@@ -60,39 +70,39 @@ ScriptFiles::OwnWork::~OwnWork() { isOwnWork = _before; }
 bool ScriptFiles::OwnWork::IsGoingOn() { return isOwnWork; }
 
 void ScriptFiles::SetGiven(std::vector<std::string> filesAndFolders) {
+  auto next = filesAndFolders.empty() ? nullptr : std::make_shared<const Places>(filesAndFolders);
   const std::lock_guard guard(lock);
-  given = std::move(filesAndFolders);
+  places = std::move(next);
 }
 
 bool ScriptFiles::IsCode(const std::string& path) { return FoldFileName(path).ends_with(".dll.bytes"); }
 
 void ScriptFiles::CheckPath(const std::string& path, Use use) {
-  const std::string wanted = Resolve(path), data = Resolve(AppFolders::GetPersistentData());
-  std::vector<std::string> roots = GetGiven();
-  roots.insert(roots.end(), {data, AppFolders::GetTemporaryCache()});
-  // With the package's other parts.
-  if (use == Use::Read) roots.push_back(Path::GetDirectoryName(AppFolders::GetData()));
-  for (const std::string& each : roots) {
-    const std::string root = Resolve(each);
-    if (root.empty() || !(wanted + "/").starts_with(root + "/")) continue;
+  std::shared_ptr<const Places> open = GetPlaces();
+  if (!open) open = std::make_shared<const Places>();
+  const std::string wanted = Resolve(path);
+  const auto liesIn = [&](const std::string& root) { return !root.empty() && (wanted + "/").starts_with(root + "/"); };
+  if (use == Use::Read && liesIn(open->package)) return;
+  for (const std::string& root : open->roots) {
+    if (!liesIn(root)) continue;
     std::string place = wanted;
-    while (place.size() > root.size() && !IsAppsOwn(place, data)) place = Path::GetDirectoryName(place);
+    while (place.size() > root.size() && !IsAppsOwn(place, open->data)) place = Path::GetDirectoryName(place);
     if (place.size() == root.size()) return;
   }
   Refuse(path);
 }
 
 void ScriptFiles::CheckOpening(const std::string& path, Use use) {
-  if (IsHeld()) CheckPath(path, use);
+  if (!isOwnWork && GetPlaces()) CheckPath(path, use);
 }
 
 void ScriptFiles::CheckTree(const std::string& folder) {
-  if (!IsHeld()) return;
+  const std::shared_ptr<const Places> open = isOwnWork ? nullptr : GetPlaces();
+  if (!open) return;
   CheckPath(folder);
-  const std::string data = Resolve(AppFolders::GetPersistentData());
   std::error_code error;
   for (fs::recursive_directory_iterator entry(Resolve(folder), error), end; entry != end; entry.increment(error))
-    if (IsAppsOwn(entry->path(), data)) Refuse(entry->path());
+    if (IsAppsOwn(entry->path(), open->data)) Refuse(entry->path());
 }
 
 }  // namespace rt

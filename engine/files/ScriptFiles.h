@@ -14,7 +14,8 @@ class ScriptFiles {
  public:
   enum class Use { Read, Change };
 
-  // A 2D game begins. It ends with the state that lasts until a game's end, or when nothing is given.
+  // A 2D game begins. It ends with the state that lasts until a game's end, or when nothing is given. Paths in later
+  // answers of the host are not given: scripts can have it repeat a text of their own.
   static void SetGiven(std::vector<std::string> filesAndFolders);
 
   // Whether the name is that of a game's compiled code.

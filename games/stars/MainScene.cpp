@@ -21,7 +21,7 @@ void MainScene::OnAwake() {
   Toybox::PlayMusic("sounds/night.wav", GetToken());
 
   App::Main::EscapeHandler::RegisterHandler(&MainScene::GoHome, GetToken());
-  rt::SceneObject::Find("/Screen/Home")->GetComponent<rt::Button>()->onClick->AddListener([] { GoHome(); });
+  rt::SceneObject::Find("/Screen/Safe/Home")->GetComponent<rt::Button>()->onClick->AddListener([] { GoHome(); });
 }
 
 // The system writes what has changed: every ten seconds, and when the app is left.

@@ -17,7 +17,9 @@ class MainScene : public Hotfix::Core::HotfixScene {
  protected:
   void OnInit() override {}
   void OnAwake() override {
-    rt::SceneObject::Find("/Screen/Home")->GetComponent<rt::Button>()->onClick->AddListener([] { Toybox::GoHome(); });
+    rt::SceneObject::Find("/Screen/Safe/Home")->GetComponent<rt::Button>()->onClick->AddListener([] {
+      Toybox::GoHome();
+    });
     App::Main::EscapeHandler::RegisterHandler(&Toybox::GoHome, GetToken());
     Toybox::PlayMusic("sounds/busy.wav", GetToken());
   }

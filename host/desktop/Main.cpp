@@ -5,6 +5,7 @@
 #include <cstdio>
 
 #include "Usage.h"
+#include "engine/core/TakeOut.h"
 #include "engine/core/text/Text.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
@@ -17,13 +18,15 @@ namespace fs = std::filesystem;
 using host::CommandLine;
 using host::Session;
 
-// Those that the build knows, without the ones that it could not finish.
+// Those that the build knows, without the ones that it has not finished, which are told.
 std::vector<std::string> FindGames(const fs::path& folder) {
   std::vector<std::string> games = rt::File::ReadAllLines(folder / "games.txt");
-  std::erase_if(games, [&](const std::string& id) {
+  const std::vector<std::string> missing = rt::TakeOut(games, [&](const std::string& id) {
     const bool isWhole = fs::exists(folder / id / "catalog.json") && fs::exists(folder / (id + ".dll.bytes"));
     return !isWhole && !host::GameShelf::IsGame2D(folder, id);
   });
+  if (!missing.empty())
+    std::printf("not built, so that no game can open them: %s\n", rt::Join(", ", missing).c_str());
   return games;
 }
 

@@ -13,7 +13,10 @@ using rt::Vector2;
 // Places are those of the workshop's world, in which the screen is 16 by 9.
 class WorkshopTest : public RunningApp {
  protected:
-  WorkshopTest() : RunningApp(Build::Logging, {"hall", "workshop"}) { rt::Screen::Get().SetResolution(960, 540); }
+  WorkshopTest() : RunningApp(Build::Logging, {"hall", "workshop"}) {
+    rt::Screen::Get().SetResolution(960, 540);
+    rt::Screen::Get().safeArea = rt::Rect{55, 0, 905, 540};
+  }
   void Drag(Vector2 from, Vector2 to, bool lifts = true) {
     auto toScreen = [](Vector2 place) { return rt::Camera::GetMain()->WorldToScreenPoint({place.x, place.y, 0}).XY(); };
     rt::InputFeed::TouchDown(0, toScreen(from));
@@ -65,7 +68,7 @@ TEST_F(WorkshopTest, EveryTableAnswersTheFinger) {
   Drag({5.3f, -3}, {2.5f, -3});
   loop.Pass(2);
   EXPECT_GE(countDropsInCup(4.1f), 32) << "the cup takes its water along";
-  Drag({-7.3f, 3.8f}, {-7.3f, 3.8f});
+  Drag({-6.4f, 3.8f}, {-6.4f, 3.8f});  // the way home, beside the notch
   // What was drawn last is held until the next picture.
   EXPECT_TRUE(loop.RunUntil([&] { return !rope; }));
   DrawOneFrame();

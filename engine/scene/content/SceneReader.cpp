@@ -104,9 +104,10 @@ const Type* SceneReader::FindClass(std::string_view name) {
 
 const Type* SceneReader::FindClass(std::string_view name, const Type& base, const Node& node) {
   const Type* type = FindClass(name);
-  const bool isOther =
-      (name.find('.') != name.npos && !name.starts_with("rt.")) || std::ranges::count(_others, name) > 0;
-  if (!type && _problems && isOther) return nullptr;
+  if (!type && _problems) {
+    const bool hasNamespace = name.find('.') != name.npos && !name.starts_with("rt.");
+    if (hasNamespace || std::ranges::count(_others, name) > 0) return nullptr;
+  }
   if (!type) Complain(node, "there is no class " + std::string(name));
   else if (!type->IsSubclassOf(base)) Complain(node, std::string(name) + " is no " + std::string(base.GetName()));
   else return type;

@@ -15,14 +15,19 @@ Ref<Camera> PhysicsRaycaster::GetEventCamera() const {
   return own ? own : Camera::GetMain();
 }
 
+Ref<Camera> PhysicsRaycaster::FindCameraAt(Vector2 point) const {
+  Ref<Camera> camera = GetEventCamera();
+  return camera && camera->IsActiveAndEnabled() && camera->GetPixelRect().Contains(point) ? camera : nullptr;
+}
+
 uint32_t PhysicsRaycaster::GetSeenLayers(const Camera& camera) const {
   return layers & uint32_t(camera.GetCullingMask()) & Physics::kDefaultRayLayers;
 }
 
 void PhysicsRaycaster::Raycast(const Ref<PointerEventData>& eventData, std::vector<RaycastResult>& results) {
-  Ref<Camera> camera = GetEventCamera();
   Vector2 point = eventData->position;
-  if (!camera || !camera->GetPixelRect().Contains(point)) return;
+  Ref<Camera> camera = FindCameraAt(point);
+  if (!camera) return;
   Ray ray = camera->ScreenPointToRay({point.x, point.y, 0});
   // The ray leaves the view at the far plane, which is farther away along slanted rays.
   float along = Dot(ray.direction, camera->GetTransform()->GetForward());
@@ -44,9 +49,9 @@ void PhysicsRaycaster::Raycast(const Ref<PointerEventData>& eventData, std::vect
 }
 
 void Physics2DRaycaster::Raycast(const Ref<PointerEventData>& eventData, std::vector<RaycastResult>& results) {
-  Ref<Camera> camera = GetEventCamera();
   Vector2 point = eventData->position;
-  if (!camera || !camera->GetPixelRect().Contains(point)) return;
+  Ref<Camera> camera = FindCameraAt(point);
+  if (!camera) return;
   Ray ray = camera->ScreenPointToRay({point.x, point.y, 0});
   const uint32_t seen = GetSeenLayers(*camera);
   std::vector<std::pair<DrawOrder, RaycastResult>> found;  // from the front to the back, where all else is equal

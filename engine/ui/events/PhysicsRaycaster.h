@@ -13,6 +13,8 @@ class PhysicsRaycaster : public BaseRaycaster {
   void Raycast(const Ref<PointerEventData>& eventData, std::vector<RaycastResult>& results) override;
 
  protected:
+  // Returns the event camera if it shows that point of the screen. One that is off shows nothing.
+  Ref<Camera> FindCameraAt(Vector2 point) const;
   uint32_t GetSeenLayers(const Camera& camera) const;
 };
 

@@ -99,6 +99,7 @@ TEST_F(HostTest, AGameThatCouldNotBeBuiltStopsNoOther) {
   EXPECT_EQ(Host("--games built --frames 2 --tree"), 0) << errors;
   EXPECT_TRUE(Has(output, "object \"Door to stars\""));
   EXPECT_FALSE(Has(output, "Door to story") || Has(output, "Door to pairs"));
+  EXPECT_TRUE(output.starts_with("not built, so that no game can open them: pairs, story\n")) << output;
   EXPECT_EQ(Host("story --games built"), 2);
 }
 

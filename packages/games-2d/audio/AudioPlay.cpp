@@ -35,6 +35,8 @@ static constexpr const char* kSleeper = "SleepObject";
 void AudioPlay::Play(const rt::Ref<rt::AudioClip>& clip, int loop, float volume, float pitch, float spatialBlend,
                      float panStereo) {
   if (!audioSource || (audioSource->IsPlaying() && audioSource->GetClip() == clip)) return;
+  // Its callbacks cannot begin it again while it is being stopped, or it would never end.
+  if (audioState == AudioState::Stop && audioPlayManager.Lock()) return;
   ++_use;
   audioClip = clip;
   audioSource->SetClip(clip);

@@ -24,7 +24,7 @@ class AudioGroup : public rt::Object {
 //   auto voice = AudioManager::Instance->PlayVoice("hello", 3);
 //   voice->SetFinishCallback([] { ... });                         after the third pass
 //
-// Its callbacks may stop it, play something else, or destroy the manager.
+// Its callbacks may stop it, play something else, also on it when its last pass has ended, or destroy the manager.
 class AudioPlay : public rt::Behaviour {
   RT_OBJECT(AudioPlay)
   rt::Ref<rt::AudioSource> audioSource;

@@ -67,7 +67,7 @@ void SceneInit::LoadAd() {
   CustomEventListener::RemoveEventListener(kBannerShowState, nullptr, false);
   CustomEventListener::AddEventListener(kBannerShowState, &OnBannerShowState, false);
   if (isIgnoreAd) return rt::Log("忽略广告");
-  // A game that the host has launched is not named in the app's settings, and tells of its start in other ways.
+  // The app's settings do not name a game that the host has launched. Of its start the host hears without this.
   const std::string entry = GetEntryScene();
   if (IsEntryScene(entry.empty() ? SubAppInfo::EntryScene : entry) || isAddAd) return;
   GetPreferences()->SetString("KS_STRING_HAS_AD", "1");

@@ -201,10 +201,7 @@ void SimWorldMan::DestroyEverything() {
   // Copies, for a set-up that has failed half-way and for listeners that end the world.
   const rt::Ref<StageRegistry> stages = world.stageRegistry;
   const rt::Ref<EntityRegistry> entities = world.entityRegistry;
-  // What was just dropped on its slot would be saved where it was taken from.
-  if (!entities.IsNull())
-    for (const rt::Ref<SWEntity>& entity : entities->GetEntities()->Copy())
-      LogFailure([&] { EntityRelationship::FinishMove(entity); });
+  if (!entities.IsNull()) EntityRelationship::FinishMoves(entities->GetEntities()->Copy());
   if (!stages.IsNull()) {
     for (const auto& [name, stage] : stages->GetStages()) {
       if (stage) rt::Destroy(stage->GetSceneObject());

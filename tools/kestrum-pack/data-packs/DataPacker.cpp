@@ -33,10 +33,11 @@ bool IsObjects(const std::string& path) {
   return ending == ".template" || ending == ".prefab" || ending == ".scene";
 }
 
-// Whether some component has records to move, and all are known.
+// Whether there are records to move, and no class of the game's own, which can't be made here.
 bool CanPack(const ContentText& text) {
   bool hasRecords = false;
   for (const ContentNode& node : text.GetNodes()) {
+    if (!node.className.empty() && !SceneReader::LookUpClass(node.className)) return false;
     if (node.kind != ContentNode::Kind::Element || node.text == "object") continue;
     const Type* type = SceneReader::LookUpClass(node.text);
     if (!type) return false;
@@ -154,9 +155,8 @@ std::string PackObjects(const std::string& path, const std::string& key, const R
 std::string PackAsset(const std::string& path, const std::string& key, const Ref<AssetResolver>& assets,
                       PackEntries& pack) {
   const ContentText text(File::ReadAllText(path), path);
-  const Type* type = text.GetNodes().size() > 1 ? SceneReader::LookUpClass(text.GetNodes()[1].text) : nullptr;
-  if (!type || !type->IsSubclassOf(SimWorld::IPackedRecords::StaticType())) return "";
   CheckText(text);
+  if (!CanPack(text)) return "";
   Problems problems;
   const Ref<DataAsset> asset = DataAsset::Load(text, assets);
   std::string result;

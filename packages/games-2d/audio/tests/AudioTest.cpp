@@ -143,10 +143,14 @@ TEST_F(AudioManagerTest, APooledPlayerBeginsAfresh) {
   manager->PlaySound(Tone(100, 1));
   EXPECT_EQ(manager->GetTransform()->GetChildCount(), 11) << "the pool grows when it is empty";
 
-  // A callback may also go on with the player itself.
+  // A callback may also go on with the player itself, until that is stopped.
   next->Stop();
   const auto singer = manager->PlaySound(Tone(400, 0.1), 2);
-  singer->SetFinishCallback([&] { singer->Play(singer->audioClip, 2, 1, 1); });
+  std::function<void()> sing = [&, song = singer->audioClip] {
+    singer->SetFinishCallback(sing, true);
+    singer->Play(song, 2, 1, 1);
+  };
+  singer->SetFinishCallback(sing, true);
   test::Listen(loop, 0.3);
   EXPECT_EQ(singer->audioState, AudioState::IsPlaying);
   EXPECT_TRUE(singer->audioSource->IsPlaying());

@@ -1,5 +1,6 @@
 #include "scripting/quilox/blackboard/BlackboardContainers.h"
 
+#include "engine/assets/AssetBundle.h"
 #include "engine/core/Describe.h"
 #include "engine/core/StateReset.h"
 #include "engine/scene/SceneManager.h"
@@ -23,9 +24,13 @@ std::unordered_map<rt::Ref<rt::Scene>, rt::Ref<SceneBlackboard>> instances;
 const rt::StateReset reset(rt::Until::ProcessEnds, [] { std::exchange(instances, {}); });
 
 // They are in use by nobody between two scenes.
-std::vector<rt::Ref<SharedBlackboard>> sharedOnes;
+struct SharedOne {
+  rt::Ref<SharedBlackboard> asset;
+  std::string file;  // empty outside of bundles
+};
+std::vector<SharedOne> sharedOnes;
 const rt::StateReset sharedReset([] {
-  for (const rt::Ref<SharedBlackboard>& asset : std::exchange(sharedOnes, {}))
+  for (const auto& [asset, file] : std::exchange(sharedOnes, {}))
     if (rt::Ref<Blackboard> board = asset.IsNull() ? nullptr : asset->GetBlackboard()) board->ResetInitialized();
 });
 
@@ -100,8 +105,15 @@ void SharedBlackboard::Initialize(bool onlyEssentials) {
 void SharedBlackboard::OnEnabled() {
   if (!_errorCollector) _errorCollector = CentralErrorProcessor::CreateCollector(this);
   if (std::exchange(_initialized, true)) return;
-  sharedOnes.push_back(this);
-  Initialize(false);
+  // The app closes the bundle between two scenes, and the next one makes the asset anew.
+  const std::string file = rt::AssetBundle::FindFile(*this);
+  const auto earlier = std::ranges::find_if(sharedOnes, [&](const SharedOne& each) {
+    return each.asset && !file.empty() && each.file == file;
+  });
+  const rt::Ref<Blackboard> board = earlier == sharedOnes.end() ? nullptr : earlier->asset->_val;
+  sharedOnes.push_back({this, file});
+  if (!board) return Initialize(false);
+  _val = board;
 }
 
 void SharedBlackboard::OnDestroyed() {

@@ -76,8 +76,16 @@ void MonoRadioEmitterPropSync::OnInitialize(const InitializeContext& ctx, bool o
   radioEmitter->Initialize(ctx, onlyEssentials);
 }
 
+void MonoRadioEmitterPropSync::Emit() {
+  if (setUpOnStart && !HasStarted())
+    _emitsAtStart = true;
+  else
+    rt::Ref(radioEmitter)->Emit();
+}
+
 void MonoRadioEmitterPropSync::OnStarted() {
   if (setUpOnStart) SetUp();
+  if (_emitsAtStart) Emit();
 }
 
 void MonoRadioPropSync::OnInitialize(const InitializeContext& ctx, bool onlyEssentials) {

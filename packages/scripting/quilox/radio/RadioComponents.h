@@ -78,13 +78,17 @@ class MonoRadioEmitterPropSync : public ErrorCollectorOwner, public IDrawGizmosS
   bool setUpOnStart = true;
 
   void SetUp() { radioEmitter->SetUp(); }
-  void Emit() { rt::Ref(radioEmitter)->Emit(); }
+  // Before the start, it is done then: by that time all receivers of the scene are there.
+  void Emit();
   void OnDrawGizmosSelected() override { radioEmitter->DrawGizmos(); }
 
  protected:
   void OnInitialize(const InitializeContext& ctx, bool onlyEssentials) override;
   void OnStarted() override;
   void OnRelease() override { radioEmitter->TearDown(); }
+
+ private:
+  bool _emitsAtStart = false;
 };
 
 class MonoRadioPropSync : public ErrorCollectorOwner {

@@ -7,8 +7,8 @@
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/Utilities.h"
 #include "world/simworld/automations/EntityProperties.h"
-#include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/internal/EntityMoves.h"
 #include "world/simworld/matter/MatterContainers.h"
 #include "world/simworld/slots/SlotIOControllerBase.h"
 
@@ -125,8 +125,10 @@ bool CheckEntityState::Check(rt::Ref<SWEntity> source) const {
 
 bool CheckParentByFilter::Check(rt::Ref<SWEntity> source) const {
   rt::Ref<EntityData> data = source ? source->GetEntityData() : nullptr;
-  if (!filter || !data || data->parentInfo.parentId == 0) return false;
-  return filter->Filter(SimWorldMan::GetEntityRegistry()->GetEntity(data->parentInfo.parentId));
+  if (!filter || !data) return false;
+  // It gets the state of its slot before its data name the holder.
+  const rt::Ref<SWEntity> next = source->GetPlace().destination.Lock();
+  return filter->Filter(next ? next : EntityMoves::FindEntity(data->parentInfo.parentId));
 }
 
 bool CheckSlotChildrenByFilter::Check(rt::Ref<SWEntity> source) const {

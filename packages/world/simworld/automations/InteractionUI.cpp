@@ -44,6 +44,13 @@ void InteractionUI::SetEntity(rt::Ref<SWEntity> entity) {
   if (auto end = entity ? entity->GetOnDestroy() : nullptr) end->AddListener(onEnd);
 }
 
+void InteractionUI::OnStarted() {
+  // An entity that stands further down in the scene had no clock yet when it was bound.
+  const rt::Ref<SWEntity> entity = _ent.Lock();
+  SetEntity(nullptr);
+  SetEntity(entity);
+}
+
 void InteractionUI::OnTick(::Quillfox::TimeSession) {
   rt::Ref<SWEntity> entity = _ent.Lock(), interactor = GetMainInteractor();
   auto controller = entity ? entity->GetController<PossibleInteractionsController>() : nullptr;

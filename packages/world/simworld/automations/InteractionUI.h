@@ -30,6 +30,7 @@ class InteractionUI : public rt::Behaviour {
   void SetEntity(rt::Ref<SWEntity> entity);
 
  protected:
+  void OnStarted() override;
   void OnDestroyed() override { SetEntity(nullptr); }
 
  private:

@@ -1,6 +1,7 @@
 #include "world/simworld/camera/CameraManProcessor.h"
 
 #include "engine/core/Describe.h"
+#include "engine/scene/SceneManager.h"
 #include "world/simworld/internal/WorldLog.h"
 
 namespace Kestrum::Nimbo::SimWorld {
@@ -33,7 +34,7 @@ void CameraManProcessor::OnDispose() {
 }
 
 void RegisterCamera::OnCreated() {
-  if (setupOnAwake) Setup(cameraTag);
+  if (setupOnAwake && !_isSetup && !CameraManProcessor::GetInstance()->GetCamera(cameraTag, false)) Setup(cameraTag);
 }
 
 void RegisterCamera::Setup(const std::string& tag) {
@@ -45,8 +46,11 @@ void RegisterCamera::Setup(const std::string& tag) {
 
 void RegisterCamera::OnDestroyed() {
   if (!std::exchange(_isSetup, false)) return;
-  if (const auto cameras = CameraManProcessor::GetInstanceMaybe())
-    cameras->Unregister(_registeredTag, GetComponent<rt::Camera>());
+  const auto cameras = CameraManProcessor::GetInstanceMaybe();
+  if (!cameras) return;
+  cameras->Unregister(_registeredTag, GetComponent<rt::Camera>());
+  for (const auto& other : rt::SceneManager::FindComponents<RegisterCamera>())
+    if (!other->IsEnding()) other->OnCreated();
 }
 
 }  // namespace Kestrum::Nimbo::SimWorld

@@ -22,7 +22,8 @@ class CameraManProcessor : public SingletonProcessor<CameraManProcessor> {
   std::unordered_map<std::string, rt::Ref<rt::Camera>> _cameras;
 };
 
-// Registers the camera on its object, for as long as both live.
+// Registers the camera on its object, for as long as both live. With `setupOnAwake`, it waits while another one, as that
+// of the room before, has its tag.
 class RegisterCamera : public rt::Component {
   RT_OBJECT(RegisterCamera)
   std::string cameraTag;

@@ -15,6 +15,14 @@ RT_CLASS(FloorBasedCameraMover, RT_BASES(BaseCameraMover), RT_FIELD(movableAxes)
 RT_CLASS(CameraMovingSignal, RT_FIELD(PointerId), RT_FIELD(IsMoving));
 RT_CLASS(CameraMovingProcessor, RT_BASES(IProcessor));
 
+namespace {
+
+// Returns how many frames of a sixtieth of a second this one lasts, since what content says of a frame is tuned to those.
+// It is never 0.
+float CountFrames() { return std::max(60 * rt::Time::GetUnscaledDeltaTime(), 0.25f); }
+
+}  // namespace
+
 CameraMovingProcessor::CameraMovingProcessor() {
   Quillfox::SignalBus::Constraint(CameraMovingSignal::TOPIC, rt::TypeOf<CameraMovingSignal>(), true);
 }
@@ -63,7 +71,7 @@ void FloorBasedCameraMover::BeginDrag(const Data& eventData) {
 
 void FloorBasedCameraMover::OnDrag(const Data& eventData) {
   const rt::Vector3 way = MeasureDrag(eventData);
-  _dragDelta = way - std::exchange(_wayLeft, way);
+  _speed = (way - std::exchange(_wayLeft, way)) / CountFrames();
   _dragFrame = rt::Time::GetFrameCount();
   if (followMode == FollowMode::Immediate) Go(_wayLeft);
 }
@@ -71,11 +79,11 @@ void FloorBasedCameraMover::OnDrag(const Data& eventData) {
 void FloorBasedCameraMover::EndDrag(const Data& eventData) {
   _dragging = false;
   if (tweenMethod != TweenMethod::Inertia) return;
-  _inertia = MeasureDrag(eventData) - std::exchange(_wayLeft, {});
+  _inertia = (MeasureDrag(eventData) - std::exchange(_wayLeft, {})) / CountFrames();
   // A finger that goes up where it was last may have been fast until then.
   constexpr int kFramesBetweenMoves = 3;
   const bool hasStopped = rt::Time::GetFrameCount() - _dragFrame > kFramesBetweenMoves;
-  if (!hasStopped && _inertia.SqrMagnitude() <= EQUAL_TOLERANCE) _inertia = _dragDelta;
+  if (!hasStopped && _inertia.SqrMagnitude() <= EQUAL_TOLERANCE) _inertia = _speed;
 }
 
 bool FloorBasedCameraMover::Glide() {
@@ -84,12 +92,14 @@ bool FloorBasedCameraMover::Glide() {
     _inertia = {};
     return false;
   }
-  _inertia *= attenuation;
-  _wayLeft += _inertia;
+  _inertia *= std::pow(attenuation, CountFrames());
+  _wayLeft += _inertia * CountFrames();
   return true;
 }
 
-rt::Vector3 FloorBasedCameraMover::GetNextStep() const { return _wayLeft * std::clamp(lerpIntensity, 0.0f, 1.0f); }
+rt::Vector3 FloorBasedCameraMover::GetNextStep() const {
+  return _wayLeft * (1 - std::pow(1 - rt::Clamp01(lerpIntensity), CountFrames()));
+}
 
 void FloorBasedCameraMover::Go(rt::Vector3 step) {
   _cam->GetTransform()->SetPosition(_cam->GetTransform()->GetPosition() + step);

@@ -46,7 +46,7 @@ class FloorBasedCameraMover : public BaseCameraMover {
   rt::Vector3 movableAxes{1, 0, 1};
   TweenMethod tweenMethod = TweenMethod::Lerp;
   FollowMode followMode = FollowMode::Lerp;
-  // The part of the way that is covered, and of the glide that is left, in each frame.
+  // The part of the way that is covered, and of the glide that is left, in each frame of a sixtieth of a second.
   float lerpIntensity = 0.3f;
   float attenuation = 0.9f;
   rt::Ref<rt::Transform> floor;
@@ -73,9 +73,9 @@ class FloorBasedCameraMover : public BaseCameraMover {
 
   rt::Ref<rt::Camera> _cam;
   std::optional<rt::Vector3> _dragStart;  // on the floor
-  rt::Vector3 _dragDelta;                 // the last step of the target
+  rt::Vector3 _speed;                     // of the finger's last step, for such a frame
   int64_t _dragFrame = 0;                 // when that was
-  rt::Vector3 _inertia;                   // the way of the next frame of a glide
+  rt::Vector3 _inertia;                   // the speed of the glide
   rt::Vector3 _wayLeft;  // to where the finger wants the camera; a place would pull it back when a game moves it
   int _pointerId = 0;
   bool _dragging = false;

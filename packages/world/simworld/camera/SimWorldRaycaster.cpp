@@ -50,7 +50,7 @@ rt::Vector3 SimWorldRaycaster::RelativeMouseAtScaled(rt::Vector2 position) {
 
 std::optional<SimWorldRaycaster::Aim> SimWorldRaycaster::ComputeRayAndDistance(rt::Vector2 position) const {
   const rt::Ref<rt::Camera> camera = GetEventCamera();
-  if (!camera) return {};
+  if (!camera || !camera->IsActiveAndEnabled()) return {};
   Aim aim;
   const rt::Vector3 place = RelativeMouseAtScaled(position);
   if (place.SqrMagnitude() >= 1e-10f) {

@@ -167,7 +167,8 @@ GeneralEntityCraftResultPresentController::TempInputInfo GeneralEntityCraftResul
     uint32_t instanceId, int32_t slotIndex) const {
   const rt::Ref<SWEntity> ingredient = EntityMoves::FindEntity(instanceId);
   // One that has gone by itself was in that slot of the crafting entity.
-  if (!Plainkit::IsValid(ingredient)) return {GetOwnerEntity(), slotIndex};
+  if (!Plainkit::IsValid(ingredient))
+    return {GetOwnerEntity(), slotIndex, GetOwnerEntity()->GetTransform()->GetPosition()};
   const EntityParentRefInfo link = ingredient->GetEntityData()->parentInfo;
   const rt::Vector3 position = ingredient->GetTransform()->GetPosition();
   const auto regulation = ingredient->entityConf->GetSection<TransformRegulationConf>();
@@ -179,11 +180,9 @@ GeneralEntityCraftResultPresentController::TempInputInfo GeneralEntityCraftResul
 }
 
 void GeneralEntityCraftResultPresentController::Place(const rt::Ref<SWEntity>& product, const TempInputInfo& place) {
-  if (place.position) {
-    const auto regulation = product->entityConf->GetSection<TransformRegulationConf>();
-    product->GetTransform()->SetPosition(regulation ? regulation->GetPosition(*place.position) : *place.position);
-    EntityTransformExtensions::SaveTransform(product);
-  }
+  const auto regulation = product->entityConf->GetSection<TransformRegulationConf>();
+  product->GetTransform()->SetPosition(regulation ? regulation->GetPosition(place.position) : place.position);
+  EntityTransformExtensions::SaveTransform(product);
   if (place.isLoose)
     DropFrom(product, product->GetTransform()->GetPosition());
   else
@@ -208,8 +207,17 @@ void GeneralEntityCraftResultPresentController::ProcessResult(const Conf& conf, 
   for (const rt::Ref<SWEntity>& ingredient : std::exchange(exchange->ingredients, {}))
     LogFailure([&] { ingredient->Destroy(true); });
   for (const auto& [product, index] : products) {
-    const bool takesPlace = typed->syncInputParent && index < places.size();
-    const TempInputInfo place = takesPlace ? places[index] : TempInputInfo{entity, outputs[index]->slotIndex};
+    TempInputInfo place{entity, outputs[index]->slotIndex, entity->GetTransform()->GetPosition()};
+    auto lay = std::ranges::find_if(places, [&](const TempInputInfo& each) {
+      return each.parent == entity && each.parentSlot == place.parentSlot;
+    });
+    if (typed->syncInputParent && index < places.size()) {
+      place = places[index];
+    } else if (lay != places.end()) {
+      // A bowl leaves its content where that comes to lie.
+      place.position = lay->position;
+      places.erase(lay);
+    }
     if (Plainkit::IsValid(product)) LogFailure([&] { Place(product, place); });
   }
   RunActions(entity, typed->onPresentResult);

@@ -119,11 +119,11 @@ class GeneralEntityCraftResultPresentController : public CompositeCraftResultPre
 
  private:
   class Exchange;
-  // Where an ingredient was.
+  // Where an ingredient was, or a product comes.
   struct TempInputInfo {
     rt::Ref<SWEntity> parent;
     int32_t parentSlot = 0;
-    std::optional<rt::Vector3> position = {};
+    rt::Vector3 position;
     bool isLoose = false;  // it was dragged or falling
   };
   TempInputInfo Note(uint32_t instanceId, int32_t slotIndex) const;

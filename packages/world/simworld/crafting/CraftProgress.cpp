@@ -59,7 +59,9 @@ void CraftProgressControllerBase::CancelCraftsOf(uint32_t ingredientId) {
 
 float CraftProgressControllerBase::GetCraftTimeFromResult(const Conf& conf, const Result& result) {
   const auto provider = rt::Cast<ICraftTimeProvider>(result);
-  return provider ? provider->GetCraftTime() : conf->GetFallbackCraftTime();
+  // A recipe that content leaves without a time has 0.
+  const float time = provider ? provider->GetCraftTime() : 0;
+  return time > 0 ? time : conf->GetFallbackCraftTime();
 }
 
 rt::Ref<RunningTask> CraftProgressControllerBase::BeginProgress(const Conf& conf, const Result& result,

@@ -46,14 +46,13 @@ std::optional<bool> FindContainer(const std::vector<MatterRecipeCraftInfo>& info
   return std::nullopt;
 }
 
-// Returns the room for more of the matter once the inputs are taken away.
-int64_t GetRoom(const Matters::MatterContainerInfo& container, const RecordText& matterId, const RecipeInfos& inputs) {
-  if (container.matterId != matterId) return container.capacity;
-  int64_t room = int64_t(container.capacity) - container.amount;
+// Returns how much the inputs take out of the container.
+int32_t GetTaken(const Matters::MatterContainerInfo& container, const RecipeInfos& inputs) {
+  int32_t taken = 0;
   for (const auto& input : CommonRecipeCraftResult::OfKind<MatterRecipe::InputInfo>(inputs))
     if (input->instanceId == container.entityInstanceId && input->containerIndex == container.containerIndex)
-      room += input->dumpAmount;
-  return room;
+      taken += input->dumpAmount;
+  return taken;
 }
 
 }  // namespace
@@ -91,10 +90,10 @@ bool MatterRecipeOutput::GetResult(const rt::Ref<SWEntity>& source, int32_t,
   info = nullptr;
   if (OrEmpty(matterId).empty()) return rt::LogError("MatterRecipeOutput的matterId未填写", source.GetObject()), false;
   auto passes = [&](const MatterRecipeCraftInfo& owner, const Matters::MatterContainerInfo& container) {
-    if (!owner.ctrl->CanFill(container.containerIndex, matterId, fillAmount, fullAmountFill)) return false;
     // All of it goes in or nothing, and then the inputs would be lost.
     const int32_t amount = fullAmountFill ? container.capacity : fillAmount;
-    if (GetRoom(owner.ctrl->GetInfo(container.containerIndex), matterId, inputs) < amount) return false;
+    const int64_t room = owner.ctrl->GetRoom(container.containerIndex, matterId, GetTaken(container, inputs));
+    if (room < std::max(amount, 1)) return false;
     info = rt::New<Info>();
     info->instanceId = container.entityInstanceId;
     info->matterId = matterId;

@@ -53,6 +53,7 @@ class Move {
   void TurnBack() const {
     const rt::Ref<SWEntity> entity = _entity.Lock();
     if (!IsLatest(entity)) return;
+    entity->GetPlace().destination = nullptr;
     const EntityParentRefInfo place = entity->GetEntityData()->parentInfo;
     if (place.parentId == 0) return entity->GetTransform()->SetParent(nullptr);
     const rt::Ref<SWEntity> parent = FindEntity(place.parentId);
@@ -114,13 +115,14 @@ std::optional<Move> Depart(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEnti
   const Move move(entity, newParent, 0);
   bool removed = false;
   if (!EntityPlacementController::OperationalRemoveFromParent(entity, true, removed)) return std::nullopt;
+  entity->GetPlace().destination = newParent;
   return move;
 }
 
 // What becomes of the move when the new parent has chosen a slot, or none.
 template <class T>
-ResultWithOptionTask<bool> Follow(Move move, const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& newParent,
-                                  const ResultWithOptionTask<T>& placed, const rt::Ref<Slots::SlotConf>& slot) {
+ResultWithOptionTask<bool> Follow(Move move, const rt::Ref<SWEntity>& entity, const ResultWithOptionTask<T>& placed,
+                                  const rt::Ref<Slots::SlotConf>& slot) {
   if (!placed.GetError().IsNull()) GetWorldLogger()->Error(entity, placed.GetError()->ToString());
   if (slot.IsNull()) {
     move.TurnBack();
@@ -130,7 +132,6 @@ ResultWithOptionTask<bool> Follow(Move move, const rt::Ref<SWEntity>& entity, co
     placed.Then([move] { move.Arrive(); }, Policy::OnSucess);
     if (placed.GetHasTask() && !placed.GetTask()->GetIsFinished()) {
       entity->GetPlace().flight = placed.GetTask();
-      entity->GetPlace().destination = newParent;
       placed.GetTask()->AddFinishCallback([move] { move.TurnBack(); }, Policy::OnError | Policy::OnCancelled);
     }
   }
@@ -163,7 +164,7 @@ ResultWithOptionTask<bool> EntityRelationship::SetParent(const rt::Ref<SWEntity>
   if (!move) return answer;
   const auto placed = PlaceOrTurnBack(
       *move, [&] { return newParent->GetController<EntityPlacementController>()->TryAddChild(entity, ray, hitInfo); });
-  return Follow(*move, entity, newParent, placed, placed.GetResult());
+  return Follow(*move, entity, placed, placed.GetResult());
 }
 
 ResultWithOptionTask<bool> EntityRelationship::SetParent(const rt::Ref<SWEntity>& entity,
@@ -178,7 +179,7 @@ ResultWithOptionTask<bool> EntityRelationship::SetParent(const rt::Ref<SWEntity>
   const auto placed = PlaceOrTurnBack(*move, [&] {
     return newParent->GetController<EntityPlacementController>()->TryAddChild(entity, slot, ray, hitInfo);
   });
-  return Follow(*move, entity, newParent, placed, placed.GetResult() ? slot : nullptr);
+  return Follow(*move, entity, placed, placed.GetResult() ? slot : nullptr);
 }
 
 bool EntityRelationship::DirectlySetParent(const rt::Ref<SWEntity>& entity, const rt::Ref<SWEntity>& newParent,
@@ -230,14 +231,14 @@ bool EntityRelationship::IsMoving(const rt::Ref<SWEntity>& entity) {
   return flight && !flight->GetIsFinished();
 }
 
-void EntityRelationship::FinishMove(const rt::Ref<SWEntity>& entity) {
-  if (const rt::Ref<RunningTask> flight = entity->GetPlace().flight.Lock()) flight->Complete();
+void EntityRelationship::FinishMoves(const std::vector<rt::Ref<SWEntity>>& entities) {
+  for (const rt::Ref<SWEntity>& entity : entities)
+    if (const rt::Ref<RunningTask> flight = entity->GetPlace().flight.Lock()) LogFailure([&] { flight->Complete(); });
 }
 
 bool EntityRelationship::LiesIn(rt::Ref<SWEntity> entity, const rt::Ref<SWEntity>& other) {
   if (!entity || entity == other) return !!entity;
-  return LiesIn(EntityMoves::FindParent(entity), other) ||
-         (IsMoving(entity) && LiesIn(entity->GetPlace().destination.Lock(), other));
+  return LiesIn(EntityMoves::FindParent(entity), other) || LiesIn(entity->GetPlace().destination.Lock(), other);
 }
 
 void EntityRelationship::DestroyEntity(const rt::Ref<SWEntity>& entity, bool alsoWipeData) {

@@ -10,6 +10,7 @@
 #include "world/simworld/SimWorldUtil.h"
 #include "world/simworld/automations/EntityProperties.h"
 #include "world/simworld/entity/DataDriven.h"
+#include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityRegistry.h"
 #include "world/simworld/entity/EntitySignals.h"
 #include "world/simworld/entity/EntityTimers.h"
@@ -156,6 +157,12 @@ void SWEntity::EnsureRecords() {
   if (entityConf) return;
   GetWorldLogger()->Error(this, "the data pack has no configuration of {0} under \"{1}\"", rt::Ref(this), GetKey());
   entityConf = rt::New<EntityConf>();
+}
+
+void SWEntityRef::OnCreated() {
+  // In the layer that all things begin with, no finger would find it.
+  if (refEntity && refEntity->entityConf && GetSceneObject()->GetLayer() == 0)
+    GetSceneObject()->SetLayer(EntityExtensions::GetRaycastableLayer(refEntity));
 }
 
 rt::Ref<SWEntity> SWEntityExtensions::GetSWEntity(const rt::Ref<rt::SceneObject>& object) {

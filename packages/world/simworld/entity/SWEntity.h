@@ -36,11 +36,10 @@ RT_ENUM(StageLinkingMode, Auto, CurrentOnly, Custom)
 // write it.
 struct EntityPlace {
   std::vector<rt::WeakRef<SWEntity>> held;  // what lies in its slots and on its mats
-  // While it is on its way to a slot, the move and the entity it goes to. Its data still name the old one.
-  rt::WeakRef<RunningTask> flight;
-  rt::WeakRef<SWEntity> destination;
-  int32_t changes = 0;    // so that a move that fails late does not undo a newer one
-  bool isEnding = false;  // it is being wiped, and takes no new place
+  rt::WeakRef<RunningTask> flight;          // its way to a slot
+  rt::WeakRef<SWEntity> destination;        // whose slot takes it, until its data name that entity
+  int32_t changes = 0;                      // so that a move that fails late does not undo a newer one
+  bool isEnding = false;                    // it is being wiped, and takes no new place
 };
 
 // A component that lives on an entity's object, as the entity itself does.
@@ -199,10 +198,13 @@ class SWEntity : public Quillfox::ErrorCollectorOwner,
   rt::Ref<TimeZoneMember> _tz;
 };
 
-// Marks an object that is a part of a larger entity.
+// Marks an object that is a part of a larger entity. In a scene, it need not lie below that.
 class SWEntityRef : public rt::Component {
   RT_OBJECT(SWEntityRef)
   rt::Ref<SWEntity> refEntity;
+
+ protected:
+  void OnCreated() override;
 };
 
 namespace SWEntityExtensions {

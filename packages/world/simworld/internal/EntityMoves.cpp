@@ -284,6 +284,7 @@ void EntityMoves::SetParentInfo(const rt::Ref<SWEntity>& entity, const EntityPar
       return !held || held == entity;
     });
   place = link;
+  entity->GetPlace().destination = nullptr;
   if (const rt::Ref<SWEntity> parent = FindEntity(place.parentId)) parent->GetPlace().held.push_back(entity);
 }
 

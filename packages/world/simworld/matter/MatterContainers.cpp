@@ -28,23 +28,6 @@ RT_CLASS(MatterContainerSectionData, RT_BASES(ObservableRecord, IEntityDataSecti
          STOWBIN_FIELD(0, _dataList.source).As("_dataList"));
 RT_CLASS(EntityMattersController, RT_BASES(EntityControllerBase));
 
-namespace {
-
-// Makes the second change also when whoever hears of the first one fails: an id without an amount would be saved, and
-// keep other matter out for good.
-template <class F, class G>
-void ChangeBoth(F first, G second) {
-  try {
-    first();
-  } catch (...) {
-    second();
-    throw;
-  }
-  second();
-}
-
-}  // namespace
-
 void MatterContainerGroupConf::AfterDataDriven(const rt::Ref<SWEntity>& entity) {
   for (const rt::Ref<MatterContainerConf>& container : OrEmpty(containers))
     for (const auto& presenter : OrEmpty(container->presenters)) DataDriven::Analyze(entity, presenter);
@@ -67,17 +50,23 @@ MatterContainerInfo EntityMattersController::DataModel::ToInfo() const {
   return {_instanceId, _index, GetMatterId(), GetAmount(), _conf->capacity};
 }
 
-void EntityMattersController::DataModel::SetMatterId(const RecordText& id) {
-  if (GetMatterId() == id) return;
-  _data->SetMatterId(id);
-  Announce(_conf->actionsOnMatterChange, {_index, EntityMatterChangedSignal::ChangeType::Id, id, 0});
-}
-
-void EntityMattersController::DataModel::SetAmount(int32_t amount) {
-  if (GetAmount() == amount) return;
+void EntityMattersController::DataModel::SetContent(RecordText id, int32_t amount) {
+  using enum EntityMatterChangedSignal::ChangeType;
+  const bool isOther = GetMatterId() != id, isMoreOrLess = GetAmount() != amount;
   if (amount < 0) GetWorldLogger()->Error(_ent.Lock(), "出现负数的物质数量: {0}，请检查！", amount);
+  _data->SetMatterId(id);
   _data->SetAmount(amount);
-  Announce(_conf->actionsOnAmountChange, {_index, EntityMatterChangedSignal::ChangeType::Amount, std::nullopt, amount});
+  // Whoever hears of the first change may have made another one.
+  auto tellOfId = [&] {
+    if (isOther && GetMatterId() == id) Announce(_conf->actionsOnMatterChange, {_index, Id, id, 0});
+  };
+  auto tellOfAmount = [&] {
+    if (isMoreOrLess && GetAmount() == amount)
+      Announce(_conf->actionsOnAmountChange, {_index, Amount, std::nullopt, amount});
+  };
+  if (id) tellOfId();
+  tellOfAmount();
+  if (!id) tellOfId();
 }
 
 void EntityMattersController::DataModel::Announce(const MatterContainerConf::Actions& actions,
@@ -143,42 +132,36 @@ MatterContainerInfo EntityMattersController::GetInfo(int32_t containerIndex) con
 }
 
 int64_t EntityMattersController::GetRoom(const DataModel& container, const RecordText& matterId, int32_t amount,
-                                         bool needsFillAll, bool& needsResetContainer) {
+                                         bool needsFillAll, int32_t taken) {
   const MatterContainerConf& conf = container.GetConf();
-  const bool holdsOther = !OrEmpty(container.GetMatterId()).empty() && container.GetMatterId() != matterId;
-  needsResetContainer = false;
+  const int64_t left = std::max<int64_t>(int64_t(container.GetAmount()) - taken, 0);
+  const bool holdsOther = left > 0 && container.GetMatterId() != matterId;
   if (holdsOther && conf.mixIdFillBehavior == MatterContainerConf::MixIdFillBehavior::Reject) return 0;
   if (!conf.filter->Filter(matterId)) return 0;
-  needsResetContainer = holdsOther;
   if (holdsOther) return conf.capacity;
-  const int64_t room = int64_t(conf.capacity) - container.GetAmount();
+  const int64_t room = conf.capacity - left;
   return needsFillAll && room < amount ? 0 : room;
+}
+
+int64_t EntityMattersController::GetRoom(int32_t containerIndex, const RecordText& matterId, int32_t taken) const {
+  const DataModel* container = Find(containerIndex);
+  return container ? GetRoom(*container, matterId, 0, false, taken) : 0;
 }
 
 bool EntityMattersController::CanFill(int32_t containerIndex, const RecordText& matterId, int32_t amount,
                                       bool fullAmountFill) const {
   const DataModel* container = Find(containerIndex);
-  bool needsResetContainer;
-  return container && GetRoom(*container, matterId, amount, fullAmountFill, needsResetContainer) > 0;
+  return container && GetRoom(*container, matterId, amount, fullAmountFill) > 0;
 }
 
 int32_t EntityMattersController::TryFill(int32_t containerIndex, const RecordText& matterId, int32_t amount,
                                          bool fullAmountFill) {
   rt::Ref self(this);
   DataModel* container = Find(containerIndex);
-  bool needsResetContainer;
-  if (!container || GetRoom(*container, matterId, amount, fullAmountFill, needsResetContainer) < 1) return 0;
-  const RecordText id = matterId;
-  int32_t added = 0;
-  ChangeBoth([&] { container->SetMatterId(id); },
-             [&] {
-               // Whoever heard of that may have put something else in.
-               if (container->GetMatterId() != id) return;
-               const int32_t present = needsResetContainer ? 0 : container->GetAmount();
-               const int64_t room = int64_t(container->GetConf().capacity) - present;
-               added = static_cast<int32_t>(std::min<int64_t>(room, amount));
-               container->SetAmount(present + added);
-             });
+  const int64_t room = container ? GetRoom(*container, matterId, amount, fullAmountFill) : 0;
+  if (room < 1) return 0;
+  const auto added = static_cast<int32_t>(std::min<int64_t>(room, amount));
+  container->SetContent(matterId, (container->GetMatterId() == matterId ? container->GetAmount() : 0) + added);
   return added;
 }
 
@@ -209,10 +192,8 @@ int32_t EntityMattersController::TryDump(int32_t containerIndex, const RecordTex
   DataModel* container = Find(containerIndex);
   if (!container || !Gives(*container, matterId, amount, fullAmountDump)) return 0;
   const int32_t taken = std::min(amount, container->GetAmount());
-  ChangeBoth([&] { container->SetAmount(container->GetAmount() - taken); },
-             [&] {
-               if (container->GetAmount() == 0) container->SetMatterId(std::nullopt);
-             });
+  const int32_t left = container->GetAmount() - taken;
+  container->SetContent(left == 0 ? std::nullopt : container->GetMatterId(), left);
   return taken;
 }
 

@@ -114,8 +114,9 @@ class MatterContainerSectionData : public ObservableRecord, public virtual IEnti
 
 // Fills and empties the containers of an entity. A change is stored, shown by the container's presenters, answered by
 // its actions and signalled, and each of these may change a container again or destroy the entity. A fill of an empty
-// container changes the id and then the amount; who takes the last unit changes the amount and then the id. Amounts are
-// expected to be positive. There is nothing to fill or to take at an index without a container.
+// container tells of the id and then of the amount; who takes the last unit, of the amount and then of the id. Both are
+// changed by then. Amounts are expected to be positive. There is nothing to fill or to take at an index without a
+// container.
 class EntityMattersController : public EntityControllerBase {
   RT_OBJECT(EntityMattersController)
   // Takes up the saved content, or begins with empty containers where there is none for just these containers.
@@ -128,6 +129,8 @@ class EntityMattersController : public EntityControllerBase {
   MatterContainerInfo GetInfo(int32_t containerIndex) const;
   RecordText GetMatterId(int32_t containerIndex) const { return GetInfo(containerIndex).matterId; }
 
+  // Returns how many units of the matter find room once so many of the present content are taken away.
+  int64_t GetRoom(int32_t containerIndex, const RecordText& matterId, int32_t taken) const;
   // With `fullAmountFill`, either all of it goes in or nothing; but what takes another matter's place may be less.
   // NullReferenceException for a container without a filter.
   bool CanFill(int32_t containerIndex, const RecordText& matterId, int32_t amount, bool fullAmountFill) const;
@@ -150,8 +153,8 @@ class EntityMattersController : public EntityControllerBase {
     const MatterContainerConf& GetConf() const { return *_conf; }
     const RecordText& GetMatterId() const;
     int32_t GetAmount() const;
-    void SetMatterId(const RecordText& id);
-    void SetAmount(int32_t amount);
+    // All is in place before anybody hears of it.
+    void SetContent(RecordText id, int32_t amount);
     MatterContainerInfo ToInfo() const;
     void UpdatePresenters(const rt::Ref<SWEntity>& entity) const;
 
@@ -169,9 +172,8 @@ class EntityMattersController : public EntityControllerBase {
   // Returns null for an index without a container.
   const DataModel* Find(int32_t containerIndex) const;
   DataModel* Find(int32_t containerIndex);
-  // Returns how much room the matter finds, and whether the present content has to go for it.
   static int64_t GetRoom(const DataModel& container, const RecordText& matterId, int32_t amount, bool needsFillAll,
-                         bool& needsResetContainer);
+                         int32_t taken = 0);
   static bool Gives(const DataModel& container, const RecordText& matterId, int32_t amount, bool fullAmountDump);
 
   std::vector<DataModel> _combinedInfoList;  // does not change

@@ -52,6 +52,7 @@ void WriteProperty(const rt::Ref<SWEntity>& entity, const RecordText& name, cons
 void ChangeAppearanceBBVariablePresenterController::Update(const rt::Ref<IMatterContainerPresenter>& presenter,
                                                            const MatterContainerInfo& info) {
   auto conf = Expect<ChangeAppearanceBBVariablePresenter>(presenter);
+  if (OrEmpty(info.matterId).empty()) return;  // what is empty keeps its last look
   const rt::Ref<SWEntity> entity = GetOwnerEntity();
   const rt::Ref<MatterConf> matter = SimWorldMan::GetMatterProvider()->GetInfo(info.matterId);
   if (!matter) return GetWorldLogger()->Error(entity, "找不到id为：{0}的Matter", OrEmpty(info.matterId));

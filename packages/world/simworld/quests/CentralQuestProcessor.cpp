@@ -1,5 +1,6 @@
 #include "world/simworld/quests/CentralQuestProcessor.h"
 
+#include "engine/scene/SceneManager.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/entity/EntitySignals.h"
 
@@ -158,13 +159,16 @@ rt::Ref<CentralQuestProcessor> QuestMan::GetProcessor() {
 }
 
 void SimpleQuestLoader::OnCreated() {
-  if (questGraph) QuestMan::LoadGraph(questGraph);
+  if (questGraph && !QuestMan::GetGraph(questGraph->GetId())) QuestMan::LoadGraph(questGraph);
 }
 
 void SimpleQuestLoader::OnDestroyed() {
   // The end of a world has unloaded its graphs.
   rt::Ref<CentralQuestProcessor> processor = CentralQuestProcessor::GetInstanceMaybe();
-  if (questGraph && processor) processor->UnloadGraph(questGraph);
+  if (!questGraph || !processor || processor->GetGraph(questGraph->GetId()) != questGraph) return;
+  processor->UnloadGraph(questGraph);
+  for (const auto& other : rt::SceneManager::FindComponents<SimpleQuestLoader>())
+    if (!other->IsEnding()) other->OnCreated();
 }
 
 }  // namespace Kestrum::Nimbo::SimWorld::Quests

@@ -96,7 +96,8 @@ class QuestMan {
   static rt::Ref<CentralQuestProcessor> GetProcessor();
 };
 
-// Has a graph loaded for as long as its object lives.
+// Has a graph loaded for as long as its object lives. Where one of that id is loaded already, as by the room before, it
+// waits until that one's loader goes.
 class SimpleQuestLoader : public rt::Behaviour {
   RT_OBJECT(SimpleQuestLoader)
   rt::Ref<IQuestGraph> questGraph;

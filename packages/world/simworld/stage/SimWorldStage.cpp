@@ -6,6 +6,7 @@
 #include "world/simworld/drag/LifeLikeRigidbody.h"
 #include "world/simworld/entity/DataDriven.h"
 #include "world/simworld/entity/EntityExtensions.h"
+#include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntitySpawner.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
@@ -139,8 +140,10 @@ void SimWorldStage::OnDestroyed() {
   const rt::Ref<StageRegistry> stages = SimWorldMan::GetStageRegistry();
   const bool isCurrent = !stages.IsNull() && stages->GetStage(_stageName).Get() == this;
   // Whoever hears of their end may still put something into them.
-  if (isCurrent && StageEntitiesProcessor::GetInstanceMaybe())
+  if (isCurrent && StageEntitiesProcessor::GetInstanceMaybe()) {
+    EntityRelationship::FinishMoves(GetEntities()->Copy());
     for (const rt::Ref<SWEntity>& entity : GetEntities()->Copy()) LogFailure([&] { entity->Destroy(false); });
+  }
   if (const auto stored = std::exchange(_serializer, nullptr); !stored.IsNull()) LogFailure([&] { stored->Dispose(); });
   if (isCurrent) stages->UnregisterStage(this);
 }

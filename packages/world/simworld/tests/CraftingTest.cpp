@@ -314,6 +314,36 @@ TEST_F(CraftingTest, WhatGrowsInAHandComesDown) {
   }
 }
 
+TEST_F(CraftingTest, WhatIsMadeInABowlLiesWhereItsIngredientLay) {
+  const Ref<SWEntity> bowl = world.Place(R"(object Bowl
+  Transform
+    localPosition: 5 0 0
+  Kestrum.Nimbo.SimWorld.SWEntity
+    _instanceId: 78
+    _entityId: bowl
+    _sceneEntityBits: 1
+    entityConf:
+      persistenceConf: {mode: Normal}
+      _sections:
+        - !Kestrum.Nimbo.SimWorld.Slots.SlotGroupConf
+          slots: [{ioConf: !Kestrum.Nimbo.SimWorld.Slots.BoundsAreaIOConf {transform: &inner boundsCollider: &area}}]
+        - !Kestrum.Nimbo.SimWorld.Crafting.EntityCraftingConf
+          workflows:
+)" + Workflow("knead", kDough, Product("bread"), 0, Presenter()) + R"(  object Inner
+    Transform &inner
+    BoxCollider &area
+      size: 3 1 3
+      isTrigger: true
+)")->GetComponent<SWEntity>();
+  const Ref<SWEntity> dough = SimWorldMan::GetEntitySpawner()->SpawnById("dough", "");
+  dough->GetTransform()->SetPosition({5.5f, 0.2f, 1});
+  ASSERT_TRUE(EntityRelationship::DirectlySetParent(dough, bowl, 0, ResetTransformPolicy::Dont, true));
+  EntityCraftingProcessor::GetInstance()->TryCraft(bowl, "knead");
+  world.loop.Step();
+  ASSERT_TRUE(GetBread());
+  EXPECT_EQ(GetBread()->GetTransform()->GetPosition(), rt::Vector3(5.5f, 0.2f, 1));
+}
+
 TEST_F(CraftingTest, ALogicUnitTellsWhenTheCraftIsOver) {
   AddDough();
   // The next craft begins where the first one ends.

@@ -176,14 +176,17 @@ TEST(EntityPlaces, AToyInFlightHasTwo) {
   }
 }
 
-TEST(EntityPlaces, AToyInFlightHasArrivedOnTheNextDay) {
-  House house;
-  const Ref<SWEntity> cup = house.SpawnCup(), shelf = house.world.Find(77);
-  EntityRelationship::SetParent(cup, shelf, Slots::InputSlotExtensions::GetSlotData(shelf, 0), {}, {});
-  house.world.loop.Step();
-  EXPECT_EQ(house.Look(), "0 in room");
-  house.Restart();
-  EXPECT_EQ(house.Look(), "77 in room");
+TEST(EntityPlaces, AToyInFlightHasArrivedWhenTheChildComesBack) {
+  for (bool isRoomLeftFirst : {false, true}) {
+    House house;
+    const Ref<SWEntity> cup = house.SpawnCup(), shelf = house.world.Find(77);
+    EntityRelationship::SetParent(cup, shelf, Slots::InputSlotExtensions::GetSlotData(shelf, 0), {}, {});
+    house.world.loop.Step();
+    EXPECT_EQ(house.Look(), "0 in room");
+    if (isRoomLeftFirst) rt::DestroyImmediate(house.GetStage("room")->GetSceneObject());
+    house.Restart();
+    EXPECT_EQ(house.Look(), "77 in room");
+  }
 }
 
 // It is still on its way to the floor, where the child has dropped it.

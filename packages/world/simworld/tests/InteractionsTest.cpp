@@ -131,6 +131,13 @@ TEST_F(InteractionsTest, ButtonsOfferWhatIsPossible) {
   EXPECT_EQ(count(), 1);
   bell->Destroy(false);
   EXPECT_EQ(count(), 0);
+
+  // Whoever wakes with them may bind them to a bell that wakes later.
+  bell = templates->LoadEntity("bell", "");
+  buttons = rt::Copy(buttons->GetSceneObject())->GetComponent<InteractionUI>();
+  buttons->SetEntity(bell);
+  bell->TryInitialize({});
+  EXPECT_EQ(count(), 1);
 }
 
 TEST_F(InteractionsTest, InteractorsAreFoundByTheirNumbers) {

@@ -124,6 +124,12 @@ TEST_F(MatterTest, AFillIsAnsweredAndSignalledAndComesBackAfterARestart) {
   hasMilk->filter->rules = {rule};
   EXPECT_FALSE(hasMilk->Check(cup));
 
+  // Whoever answers a change finds all of it.
+  auto expectMilk = [&](bool isThere) {
+    for (const char* note : {"matter", "amount"})
+      unit->acts[note] = [=](const Ref<SWEntity>& entity) { EXPECT_EQ(hasMilk->Check(entity), isThere) << note; };
+  };
+  expectMilk(true);
   ListenToSignals();
   EXPECT_EQ(MattersOf(cup)->TryFill(0, "milk", 3, false), 3);
   EXPECT_EQ(unit->notes, (Lines{"matter", "id milk", "amount", "amount 3"}));
@@ -139,6 +145,7 @@ TEST_F(MatterTest, AFillIsAnsweredAndSignalledAndComesBackAfterARestart) {
   EXPECT_EQ(PropertiesOf(cup), "milk 3");
   EXPECT_TRUE(hasMilk->Check(cup));
   EXPECT_EQ(unit->notes, Lines());
+  expectMilk(false);
   ListenToSignals();
   EXPECT_EQ(MattersOf(cup)->TryDump(0, "milk", 9, false), 3);
   EXPECT_EQ(unit->notes, (Lines{"amount", "amount 0", "matter", "id "}));
@@ -232,7 +239,7 @@ TEST_F(MatterTest, WhoHearsOfAChangeMayEndTheCup) {
   unit->acts["matter"] = [&](const Ref<SWEntity>&) {
     if (matters->GetMatterId(0) == "milk") matters->TryFill(0, "tea", 1, false);
   };
-  EXPECT_EQ(matters->TryFill(0, "milk", 3, false), 0);
+  EXPECT_EQ(matters->TryFill(0, "milk", 3, false), 3);
   EXPECT_EQ(PropertiesOf(cup), "tea 1");
   EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines());
 }
@@ -315,7 +322,7 @@ TEST_F(MatterTest, PresentersShowTheLookOfTheContent) {
   update(painter, "tea", 1);
   EXPECT_TRUE(log.Contains("id为：tea的Matter没有外观配置数据"));
   update(painter, std::nullopt, 0);
-  EXPECT_TRUE(log.Contains("找不到id为：的Matter"));
+  EXPECT_FALSE(log.Contains("找不到id为：的Matter")) << "an empty cup is no error";
   EXPECT_EQ(painter->colorVariable->GetValue(), milk);
   update(sync, "milk", 4);
   EXPECT_TRUE(log.Contains("没有找到名为: Fill的【字符串】属性"));

@@ -109,6 +109,24 @@ TEST_F(QuestsTest, GraphsChangeDuringAnEvent) {
   EXPECT_EQ(heard, (Lines{"first/a", "next/a"}));
 }
 
+TEST_F(QuestsTest, TheNextRoomGoesOnWithTheQuestsOfTheLast) {
+  std::vector<rt::Ref<rt::SceneObject>> rooms;
+  for (int i = 0; i < 3; ++i) {
+    rooms.push_back(rt::New<rt::SceneObject>("room"));
+    rooms[i]->SetActive(false);
+    rooms[i]->AddComponent<SimpleQuestLoader>()->questGraph = Graph("house", {Quest("fill", "OnFilled")});
+    rooms[i]->SetActive(true);
+    if (i > 0) rooms[i - 1]->DestroyImmediate();
+    auto graph = QuestMan::GetGraph("house");
+    ASSERT_TRUE(graph);
+    EXPECT_EQ(graph, rooms[i]->GetComponent<SimpleQuestLoader>()->questGraph);
+    EXPECT_EQ(graph->GetQuests()[0]->GetStatus(), Status::Running);
+  }
+  rooms[2]->DestroyImmediate();
+  EXPECT_FALSE(QuestMan::GetGraph("house"));
+  EXPECT_EQ(log.Lines(rt::LogType::Exception), Lines());
+}
+
 TEST_F(QuestsTest, WhatIsRefusedIsLogged) {
   auto graph = Graph("garden", {Quest("fill", "OnFilled"), rt::New<SimpleQuest>()});
   graph->quests[1]->id = "idle";

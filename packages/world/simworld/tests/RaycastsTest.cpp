@@ -107,6 +107,9 @@ TEST_F(RaycastsInTheWorld, PointersLookThroughTheCameraOfTheirPanel) {
   };
   EXPECT_EQ(found({100, 100}), "plain") << "a thing without an entity";
   EXPECT_EQ(found({201, 100}), "");
+  camera->SetEnabled(false);
+  EXPECT_EQ(found({100, 100}), "") << "in a picture that nobody sees";
+  camera->SetEnabled(true);
   camera->SetPixelRect({120, 0, 80, 200});
   EXPECT_EQ(found({100, 100}), "");
   EXPECT_EQ(found({160, 100}), "plain");
@@ -145,8 +148,20 @@ TEST_F(RaycastsInTheWorld, CamerasAreKnownByTheirTags) {
   cameras->Unregister("side", camera);
   EXPECT_TRUE(log.Contains("tag:side和cam和已注册的信息不匹配"));
   EXPECT_EQ(cameras->GetCamera("side", false), side);
+
+  // That of the next room waits until this one goes.
+  auto next = New<rt::SceneObject>("next");
+  next->SetActive(false);
+  next->AddComponent<rt::Camera>();
+  auto waiting = next->AddComponent<RegisterCamera>();
+  waiting->cameraTag = "side";
+  waiting->setupOnAwake = true;
+  next->SetActive(true);
   side->GetSceneObject()->DestroyImmediate();
+  EXPECT_EQ(cameras->GetCamera("side", false), next->GetComponent<rt::Camera>());
+  next->DestroyImmediate();
   EXPECT_TRUE(cameras->GetCamera("side", false).IsNull());
+  EXPECT_EQ(log.Lines(rt::LogType::Exception), Names());
 }
 
 TEST_F(RaycastsInTheWorld, RaysEnterAndLeaveShapes) {

@@ -1,4 +1,5 @@
 #include "world/simworld/crafting/CompositeRecipe.h"
+#include "world/simworld/crafting/CraftProgress.h"
 #include "world/simworld/crafting/EntityRecipe.h"
 #include "world/simworld/crafting/MatterRecipe.h"
 #include "world/simworld/entity/EntityProvider.h"
@@ -126,7 +127,11 @@ TEST_F(Recipes, TurnMatterIntoMatter) {
   options->outputSlotMappings = {New<RecipeOptions::SlotMapping>(1, 0)};
   auto result = Try(recipe, {{source, jug}, {bowl}}, options);
   EXPECT_EQ(ToText(result), "yes pours 3 from 1 fills 1 cheese into 1") << "the pot holds no matter";
-  EXPECT_EQ(result->GetCraftTime(), 2);
+  auto oven = New<CommonActionsCraftProgressConf>();
+  oven->fallbackCraftTime = 5;
+  EXPECT_EQ(CraftProgressControllerBase::GetCraftTimeFromResult(oven, result), 2);
+  result->SetCraftTime(0);
+  EXPECT_EQ(CraftProgressControllerBase::GetCraftTimeFromResult(oven, result), 5) << "the recipe names none";
   EXPECT_EQ(rt::Cast<MatterRecipe::InputInfo>(result->GetInputInfo()[0])->instanceId, jug->GetInstanceId());
   EXPECT_EQ(rt::Cast<MatterRecipe::OutputInfo>(result->GetOutputInfo()[0])->instanceId, bowl->GetInstanceId());
 
@@ -165,6 +170,19 @@ TEST_F(Recipes, CountOnTheRoomThatTheirInputsLeave) {
   }));
   auto jug = MakeJug({{"dough", 9}});
   EXPECT_EQ(ToText(Try(recipe, {{jug}})), "yes pours 3 from 0 fills 4 dough into 0");
+
+  // Milk becomes butter in its bowl, if all of it does.
+  auto churn = New<CompositeRecipe>();
+  churn->AddInput(With<MatterRecipeInput>([](auto& entry) {
+    entry.matterId = "milk";
+    entry.dumpAmount = 3;
+  }));
+  churn->AddOutput(With<MatterRecipeOutput>([](auto& entry) {
+    entry.matterId = "butter";
+    entry.fillAmount = 1;
+  }));
+  EXPECT_EQ(ToText(Try(churn, {{MakeJug({{"milk", 3}})}})), "yes pours 3 from 0 fills 1 butter into 0");
+  EXPECT_EQ(ToText(Try(churn, {{MakeJug({{"milk", 4}})}})), "no");
 }
 
 TEST_F(Recipes, InputsLookForEntities) {

@@ -1,5 +1,6 @@
 #include "engine/physics/RigidBody.h"
 #include "scripting/quilox/signal-system/SignalBus.h"
+#include "world/simworld/automations/EntityConditions.h"
 #include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntitySignals.h"
 #include "world/simworld/entity/controllers/EntityTransformController.h"
@@ -152,6 +153,24 @@ TEST_F(SlotsOfEntities, WhoIsOnItsWayCanBeSentElsewhere) {
     EXPECT_EQ(pear->GetTransform()->GetParent(), next < 0 ? nullptr : places[next]);
     EXPECT_EQ(pear->GetEntityData()->parentInfo.parentId, next < 0 ? 0 : boxes[next]->GetInstanceId());
   }
+}
+
+TEST_F(SlotsOfEntities, WhoGetsTheStateOfASlotKnowsWhoseItIs) {
+  auto isInBed = New<EntityConditions::CheckParentByFilter>();
+  auto bedsOnly = New<FilterByEntityIds>();
+  bedsOnly->toInclude = {"bed"};
+  isInBed->filter = New<EntityFilterConf>();
+  isInBed->filter->rules = {bedsOnly};
+  auto conf = New<BasicSlotIOConf>();
+  conf->transform = Point("place", {0, 2, 0});
+  const Ref<SWEntity> bed = Make("bed", {}, Group({conf})), doll = Make("doll", {9, 0, 0});
+  std::vector<bool> answers;
+  Quillfox::SignalBus::ProbeFast("SimWorld/EntityEvent/Common/StateTransition/#", isInBed,
+                                 [&] { answers.push_back(isInBed->Check(doll)); });
+  EXPECT_TRUE(Drop(doll, bed, {0, 9, 0}));
+  EXPECT_TRUE(EntityRelationship::RemoveFromParent(doll, true));
+  EXPECT_TRUE(EntityRelationship::DirectlySetParent(doll, bed, 0, ResetTransformPolicy::All, true));
+  EXPECT_EQ(answers, (std::vector<bool>{true, false, true}));
 }
 
 TEST_F(SlotsOfEntities, OfTwoThatAreDroppedIntoEachOtherOneGivesWay) {

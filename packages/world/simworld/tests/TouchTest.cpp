@@ -224,6 +224,20 @@ TEST_F(TouchesOfTheWorld, OnlyTheFirstByRankGetsThePress) {
   EXPECT_EQ(Take(), (Notes{"low down", "high down", "tap", "up", "tap", "up"}));
 }
 
+TEST_F(TouchesOfTheWorld, APartNeedNotLieBelowItsEntity) {
+  auto house = Wake(MakeToy("house", {-3, 0, 0}, Mode::TapOnly));
+  Wake(MakeToy("garden", {3, -1, 0}, Mode::TapOnly));
+  auto bell = New<rt::SceneObject>("bell");
+  bell->SetActive(false);
+  bell->GetTransform()->SetPosition({3, 1, 0});
+  bell->AddComponent<rt::BoxCollider>();
+  bell->AddComponent<SWEntityRef>()->refEntity = house;
+  bell->SetActive(true);
+  Down(3, 0);
+  Up();
+  EXPECT_EQ(Take(), (Notes{"house down", "tap", "up"}));
+}
+
 TEST_F(TouchesOfTheWorld, ASectionNeedsWhatItsModeNames) {
   for (auto [mode, text] : {std::pair(Mode::TapOnly, "设定为TapOnly但tapConf的配置为空"),
                             std::pair(Mode::MoveOnly, "设定为Movable但moveConf的配置为空")}) {
@@ -442,6 +456,25 @@ TEST_F(CameraMoverTest, ItFollowsSmoothlyAndGlidesOn) {
   EXPECT_FALSE(mover->GetIsMoving());
   EXPECT_LT(Place().x, released);
   EXPECT_LT(released, start);
+}
+
+TEST_F(CameraMoverTest, ItGlidesAsFarOnASlowPhone) {
+  auto mover = AddMover(Mover::TweenMethod::Inertia, Mover::FollowMode::Lerp);
+  float ways[2];
+  for (int frames : {1, 2}) {
+    const float start = Place().x;
+    auto feed = [&](void (*what)(int, rt::Vector2), float x) {
+      what(0, PixelOf(x, 0));
+      loop.Step(frames / 60.0);
+    };
+    feed(&rt::InputFeed::TouchDown, 0);
+    for (int i = frames; i <= 12; i += frames) feed(&rt::InputFeed::TouchMove, float(i) / 6);
+    rt::InputFeed::TouchUp(0);
+    for (int i = 0; i < 120; i += frames) loop.Step(frames / 60.0);
+    ways[frames - 1] = start - Place().x;
+  }
+  EXPECT_GT(ways[0], 2.5f);
+  EXPECT_NEAR(ways[1], ways[0], 0.3f);
 }
 
 TEST_F(CameraMoverTest, AFingerHoldsWhatGlidesUnderIt) {

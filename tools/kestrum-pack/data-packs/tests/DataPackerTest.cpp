@@ -50,12 +50,18 @@ TEST(DataPackerTest, EntitiesFindTheirRecordsInThePackOfTheirGroup) {
                "  _entities:\n"
                "    - {entityId: bear entityPrefab: @\"templates/bear.template\"}\n"
                "    - {entityId: own entityPrefab: @\"templates/own.template\"}\n");
+  // But not when a record among them is of the game's own class.
+  const std::string matters =
+      "Kestrum.Nimbo.SimWorld.Matters.SimpleMatterProvider Matters\n"
+      "  _matters: [{matterId: milk _sections: [!Hotfix_hall.Taste {isSweet: true}]}]\n";
+  folder.Write("content/world/matters.asset", matters);
   auto run = [&](const std::string& options = "") {
     const std::string folders = " '" + folder / "content" + "' '" + folder / "packed" + "'";
     return std::system((GetBuiltProgram("kestrum-data-packs") + options + folders).c_str());
   };
   ASSERT_EQ(run(), 0);
   EXPECT_EQ(rt::File::ReadAllText(folder / "packed/templates/own.template"), own);
+  EXPECT_EQ(rt::File::ReadAllText(folder / "packed/world/matters.asset"), matters);
   const std::string dressed = rt::File::ReadAllText(folder / "packed/templates/dressed.template");
   EXPECT_EQ(dressed.find("Sleeping"), dressed.npos);
   EXPECT_NE(dressed.find("mesh: @\"figures/bear.asset\""), dressed.npos);

@@ -1,3 +1,4 @@
+#include "engine/assets/AssetBundle.h"
 #include "engine/device/Application.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/content/Copy.h"
@@ -10,6 +11,7 @@
 #include "scripting/quilox/signal-system/SignalBus.h"
 #include "scripting/quilox/variables/VRef.h"
 #include "tests/support/LogCapture.h"
+#include "tests/support/TempFolder.h"
 #include "tests/support/TestLoop.h"
 
 namespace Quillfox {
@@ -265,10 +267,17 @@ TEST_F(Blackboards, ASharedOneIsThereBetweenTwoScenesThatUseIt) {
     _useRandomId: false
     _variables: [{name: coins variable: !Quillfox.IntRef {}}]
 )";
-  rt::Cast<SharedBlackboard>(rt::DataAsset::Load(rt::ContentText(wallet, "wallet.asset"), nullptr))
-      ->GetBlackboard()
-      ->Set<int>("coins", 5);
-  EXPECT_EQ(BlackboardMaster::Get("wallet")->Get<int>("coins"), 5);
+  test::TempFolder folder;
+  folder.Write("wallet.asset", wallet);
+  for (int coins : {0, 5, 10}) {
+    // Each scene has the app open the bundle, and close it in the end.
+    rt::Ref<rt::AssetBundle> bundle = rt::AssetBundle::Load(folder.GetPath());
+    rt::Ref<Blackboard> board = bundle->LoadAsset<SharedBlackboard>("wallet.asset")->GetBlackboard();
+    EXPECT_EQ(board->Get<int>("coins"), coins);
+    board->Set<int>("coins", coins + 5);
+    bundle->Close();
+    EXPECT_EQ(BlackboardMaster::Get("wallet")->Get<int>("coins"), coins + 5);
+  }
 }
 
 TEST_F(Blackboards, ASharedOneLivesWithItsAssetAndIsReachedThroughReferences) {

@@ -35,9 +35,32 @@ void IN_ListForeachLoop::BeforeReInitialize(ReInitializeOptions options) {
   _lines.clear();
 }
 
+float IN_ListForeachLoop::GetDuration() const {
+  float longest = _core->fullDuration;
+  for (const Line& line : _lines) longest = std::max(longest, line.body->fullDuration);
+  return longest;
+}
+
 void IN_ListForeachLoop::OnBegin() {
   _nextItem = 0;
   BasicLoopInstruction::OnBegin();
+  if (rt::Ref<UntypedList> items = _timeCore.IsNewRun() ? Fields::ListIn(list) : nullptr) SetOut(*items);
+}
+
+// How long the body takes may depend on the item.
+void IN_ListForeachLoop::SetOut(UntypedList& items) {
+  for (int i = 0; i < items.GetCount() && _core->fullDuration <= 0; ++i) {
+    item->SetRawValue(items.GetRaw(i));
+    _core->UpdateData();
+  }
+  if (_core->fullDuration <= 0) return;
+  ArrangeLines(items);
+  for (const Line& line : _lines) {
+    item->SetRawValue(line.item);
+    line.body->UpdateData();
+    Begin(*line.body);
+  }
+  _timeCore.ResetTime();
 }
 
 std::vector<rt::Ref<InstructionStackCore>> IN_ListForeachLoop::GetLines() const {
@@ -51,6 +74,7 @@ rt::Ref<InstructionStackCore> IN_ListForeachLoop::MakeCopy() const {
   auto copy = rt::Cast<InstructionStackCore>(CopyWith(*_core, IsOfTimeLine));
   rt::Ref<IBasicLogicUnit> unit = GetRootLogicUnit();
   copy->passNumber = loopIndex;
+  copy->placesClips = _core->placesClips;
   copy->Initialize(unit, {unit ? unit->GetRootObject() : nullptr, GetErrorCollector()}, false);
   copy->Run();
   copy->SetCurrentFullTime(_core->GetCurrentFullTime());
@@ -83,7 +107,7 @@ void IN_ListForeachLoop::ArrangeLines(UntypedList& items) {
 bool IN_ListForeachLoop::PlayTo(float fullTime) {
   rt::Ref<UntypedList> items = Fields::ListIn(list);
   if (!items) return true;
-  const bool takesTime = _core->fullDuration > 0;
+  const bool takesTime = GetDuration() > 0;
   // All set out before the first one plays: it may pause the unit, and has moved on when the others have their turn.
   if (takesTime) ArrangeLines(*items);
   uint32_t version = items->GetVersion();
@@ -91,6 +115,7 @@ bool IN_ListForeachLoop::PlayTo(float fullTime) {
   for (int i = _timeCore.GetStep().isJump ? 0 : next; i < items->GetCount(); ++i) {
     item->SetRawValue(items->GetRaw(i));
     rt::Ref<InstructionStackCore> body = takesTime ? _lines[i].body : _core;
+    if (takesTime && body->fullDuration <= 0 && body->IsOver()) continue;
     if (!Play(*body, fullTime, false)) {
       _nextItem = i;
       return false;

@@ -27,6 +27,8 @@ class IN_ListForeachLoop : public BasicLoopInstruction {
   RT_OBJECT(IN_ListForeachLoop)
   rt::Ref<VariableReferenceBase> list;
   rt::Ref<VariableReferenceBase> item;  // Receives each item before the body is played for it.
+  // That of the item for which the body takes longest.
+  float GetDuration() const override;
 
  protected:
   void BeforeReInitialize(ReInitializeOptions options) override;
@@ -39,6 +41,7 @@ class IN_ListForeachLoop : public BasicLoopInstruction {
     rt::Box item;
     rt::Ref<InstructionStackCore> body;
   };
+  void SetOut(UntypedList& items);
   rt::Ref<InstructionStackCore> MakeCopy() const;
   // Gives each item its time line, in the order of the list. The first one's is `_core`.
   void ArrangeLines(UntypedList& items);

@@ -311,7 +311,7 @@ RT_CLASS(IN_Quaternion2Operation, RT_BASES(BasicInstruction), RT_FIELD(method), 
 
 class IN_Quaternion2Vec3Operation : public BasicInstruction {
   RT_OBJECT(IN_Quaternion2Vec3Operation)
-  // FromRotation turns `a` into `b`. LookRotation looks along `a`, with `b` as up.
+  // FromRotation turns `a` into `b`. LookRotation looks along `a`, with `b` as up, or the world's up where it is zero.
   enum class Method { FromRotation, LookRotation };
   RT_NESTED_ENUM(Method, FromRotation, LookRotation)
   rt::Ref<Vector3Ref> a, b;
@@ -321,7 +321,8 @@ class IN_Quaternion2Vec3Operation : public BasicInstruction {
   EvalResult OnEvaluate(const TimeSession&) override {
     rt::Vector3 first = Require(a, "a"), second = Require(b, "b");
     if (method == Method::FromRotation) result->SetValue(Quaternion::FromTo(first, second));
-    if (method == Method::LookRotation) result->SetValue(Quaternion::LookRotation(first, second));
+    if (method == Method::LookRotation)
+      result->SetValue(Quaternion::LookRotation(first, second == rt::Vector3() ? rt::Vector3::Up() : second));
     return EvalResult::Success;
   }
 };

@@ -145,7 +145,8 @@ void CrudeStateMachineTrigger::Initialize(const InitializeContext& ctx, bool) {
 void CrudeStateMachineTrigger::Trigger() {
   rt::Ref<CrudeStateMachineLU> machine = _parentLU.Lock();
   if (!machine) return;
-  machine->SetNextState(_stateId, machine->HasStateId(_stateId), ConditionInfo::Method::Weak);
+  const std::string& key = _stateId.empty() ? stateName : _stateId;
+  machine->SetNextState(key, machine->HasStateId(key), ConditionInfo::Method::Weak);
   _onTriggered->Trigger();
 }
 

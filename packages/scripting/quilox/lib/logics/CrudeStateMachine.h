@@ -121,7 +121,7 @@ class CrudeStateMachine : public SelfRunningContainer {
 // Requests a state of the machine that it stands in, and tells its listeners.
 class CrudeStateMachineTrigger : public rt::Object, public ITrigger {
   RT_OBJECT(CrudeStateMachineTrigger)
-  // Authoring tools show this name; the machine does not read it.
+  // The name that authoring tools show beside `_stateId`. It counts where that is left out.
   std::string stateName;
 
   void Initialize(const InitializeContext& ctx, bool onlyEssentials) override;

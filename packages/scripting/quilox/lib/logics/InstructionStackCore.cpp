@@ -56,22 +56,20 @@ float InstructionStackCore::FindStartTime(size_t index, float runningEnd, float 
 }
 
 void InstructionStackCore::OnValidate() {
-  float runningEnd = 0, previousStart = 0;
-  for (size_t i = 0; i < clips.size(); ++i) {
-    rt::Ref<InstructionStackClip> clip = clips[i];
-    if (clip->ignore) continue;
-    clip->instruction->OnValidate();
-    previousStart = clip->startTime = FindStartTime(i, runningEnd, previousStart);
-    runningEnd = std::max(runningEnd, clip->startTime + clip->GetLength());
+  for (const rt::Ref<InstructionStackClip>& clip : clips) {
+    if (!clip->ignore) clip->instruction->OnValidate();
   }
-  SetDuration(runningEnd);
+  placesClips = true;
+  UpdateData();
 }
 
 void InstructionStackCore::UpdateData() {
-  float end = 0;
-  for (const rt::Ref<InstructionStackClip>& clip : clips) {
+  float end = 0, previousStart = 0;
+  for (size_t i = 0; i < clips.size(); ++i) {
+    rt::Ref<InstructionStackClip> clip = clips[i];
     if (clip->ignore) continue;
     if (auto line = rt::Cast<IMeasuredInstruction>(clip->instruction)) line->Measure();
+    if (placesClips) previousStart = clip->startTime = FindStartTime(i, end, previousStart);
     end = std::max(end, clip->startTime + clip->GetLength());
   }
   if (loopMode == LoopMode::Once && GetLoops() != 1) loops = VRef::Basic::Int(1);

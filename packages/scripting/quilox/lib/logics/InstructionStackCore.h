@@ -72,6 +72,8 @@ class InstructionStackCore : public rt::Object {
   std::vector<rt::Ref<InstructionStackClip>> clips;
   // Receives the number of each pass before its clips play, unless it is none. It is not authored.
   rt::Ref<IntRef> passNumber;
+  // Whether the add modes give the start times, anew in each run. It is not authored: validation sets it.
+  bool placesClips = false;
 
   float GetCurrentFullTime() const { return float(_currentFullTime); }
   void SetCurrentFullTime(float value) { _currentFullTime = value; }
@@ -82,9 +84,9 @@ class InstructionStackCore : public rt::Object {
   // Tells whether all passes are over. Time does not pass on a time line without clips, so it has none to wait for.
   bool IsOver() const;
 
-  // Works out the start times from the add modes, and then the durations.
+  // Has the add modes give the start times from now on, also in the lines within it, and works out all data.
   void OnValidate();
-  // Works out the durations from the start times as they stand, and those of the lines within it first.
+  // Works out the durations, those of the lines within it first, and the start times if the add modes give them.
   void UpdateData();
   void OnDrawGizmosSelected();
 

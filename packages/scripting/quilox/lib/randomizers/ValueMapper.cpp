@@ -91,7 +91,8 @@ void ValueMapEntry::OnActivePollingValueChanged(bool newVal) {
 }
 
 void ValueMapEntry::CheckValueChanges() {
-  if (!_isActive) return;
+  // What has lost its source keeps the last value.
+  if (!_isActive || !source->GetIsValid()) return;
   float value = source->GetValue();
   if (!SameValue(value, _oldValue)) OnSourceValueChanged(value);
 }

@@ -260,10 +260,13 @@ TEST_F(RadioTest, AFloatIsWrittenIntoAnotherObjectOnlyWithinRange) {
                             Is("String", "level"), Is("Bool", "true"), Is("Transform", "&here"), kind))
         ->GetComponent<MonoRadioPropSync>();
   };
+  sender->radioEmitter->property->SetRawValue(0.25f);
+  sender->Emit();
   auto near = lamp("Float"), far = lamp("Float"), counter = lamp("Int");
   far->GetTransform()->SetPosition({6, 0, 0});
   auto level = [](const auto& each) { return each->receiver->property->GetRawValue().ToString(); };
   Frames(1);
+  EXPECT_EQ(level(near), "0.25") << "was sent before it had started";
   auto source = sender->radioEmitter->property;
   source->SetRawValue(0.5f);
   EXPECT_EQ(level(near) + " " + level(far) + " " + level(counter), "0.5 0 0");

@@ -166,6 +166,7 @@ TEST_F(Values, VectorsAndRotations) {
       {"Quaternion2Operation method=RotateTowards b=(0,60,0) maxDeg=90", "Success resultQuat=(0,0.5,0,0.866)"},
       {"Quaternion2Vec3Operation a=(1,0,0) b=(0,1,0)", "Success result=(0,0,0.7071,0.7071)"},
       {"Quaternion2Vec3Operation method=LookRotation a=(1,0,0) b=(0,1,0)", "Success result=(0,0.7071,0,0.7071)"},
+      {"Quaternion2Vec3Operation method=LookRotation a=(1,1,0)", "Success result=(-0.2706,0.6533,0.2706,0.6533)"},
       {"QuaternionFromEuler eulerAngle=(0,90,0)", "Success target=(0,0.7071,0,0.7071)"},
       {"QuaternionLerp to=(0,60,0) percent=2", "Success result=(0,0.5,0,0.866)"},
       {"QuaternionLerp method=LerpUnclamped to=(0,1,0,0) percent=2", "Success result=(0,0.8944,0,-0.4472)"},

@@ -695,12 +695,14 @@ class MachineTest : public ScriptTest {
 };
 
 TEST_F(MachineTest, LeavesAStateByATrigger) {
-  Machine("", "!Quillfox.Lib.IN_CSM_TransitionTo {trigger: {_stateId: b}}");
-  EXPECT_EQ(machine->GetCurrentState(), "A");
-  EXPECT_EQ(Watch(2), "x>a|x y>a");
-  EXPECT_TRUE(machine->GetIsTransitioning());
-  EXPECT_EQ(Watch(2), "y inB>b|>b");
-  EXPECT_FALSE(machine->GetIsTransitioning());
+  for (const char* target : {"_stateId: b", "stateName: Bee"}) {
+    Machine("", std::string("!Quillfox.Lib.IN_CSM_TransitionTo {trigger: {") + target + "}}");
+    EXPECT_EQ(machine->GetCurrentState(), "A");
+    EXPECT_EQ(Watch(2), "x>a|x y>a") << target;
+    EXPECT_TRUE(machine->GetIsTransitioning());
+    EXPECT_EQ(Watch(2), "y inB>b|>b");
+    EXPECT_FALSE(machine->GetIsTransitioning());
+  }
 
   machine->SetNextState("nowhere");
   EXPECT_EQ(Watch(1), ">b");

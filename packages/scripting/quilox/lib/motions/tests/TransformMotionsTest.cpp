@@ -357,6 +357,10 @@ TEST_F(TransformMotionTest, AnArcStartsWhereTheMotionBeforeItHasEnded) {
                             rt::New<InstructionStackClip>(AddMode::Append, 0, arc)};
   line->OnValidate();
   EXPECT_EQ(Play(line, ValueOf(point)), "(0 0 0) (4 0 0) (8 0 0) (8 4 0) (8 8 0)");
+  // Also when they take longer the next time.
+  point->SetValue({});
+  move->duration->SetValue(1);
+  EXPECT_EQ(Play(ValueOf(point)), "(0 0 0) (2 0 0) (4 0 0) (6 0 0) (8 0 0) (8 2 0) (8 4 0) (8 6 0) (8 8 0)");
 }
 
 TEST_F(TransformMotionTest, AuthoredMotionsPlayOneAfterAnother) {

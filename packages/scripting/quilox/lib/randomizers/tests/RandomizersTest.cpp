@@ -13,6 +13,7 @@ class Authored : public rt::Component {
   rt::Ref<IWaveGenerator> wave;
   rt::Ref<IValueRandomizer> randomizer;
   std::vector<rt::Ref<VariableReferenceBase>> variables;
+  float number = 0;
 };
 
 class PowerEase : public rt::Object, public IEaseEvaluator {
@@ -376,9 +377,30 @@ TEST_F(RandomizersTest, AnAuthoredMapperListensOrPolls) {
   EXPECT_EQ(place->GetLocalScale().x, 9);
 }
 
+TEST_F(RandomizersTest, WhatHasLostItsSourceStaysAsItIs) {
+  auto house = Load(R"(object House
+  Quillfox.Lib.Authored &house
+  Quillfox.Lib.ValueMapper
+    _entries:
+      - source: {_referenceType: !Quillfox.CompValFloatRefType {targetObject: &lantern propertyName: number}}
+        activePolling: {_referenceType: !Quillfox.BasicBoolRefType {val: true}}
+        result: !Quillfox.FloatRef {_referenceType: !Quillfox.CompValFloatRefType {targetObject: &house propertyName: number}}
+        min: !Quillfox.FloatRef {}
+        max: !Quillfox.FloatRef {_referenceType: !Quillfox.BasicFloatRefType {val: 4}}
+  object Lantern
+    Quillfox.Lib.Authored &lantern
+      number: 0.5
+)");
+  EXPECT_EQ(house->GetComponent<Authored>()->number, 2);
+  house->GetTransform()->GetChild(0)->GetSceneObject()->DestroyImmediate();
+  Frames(1);
+  EXPECT_EQ(house->GetComponent<Authored>()->number, 2);
+  EXPECT_EQ(log.Lines(), std::vector<std::string>());
+}
+
 }  // namespace
 
 RT_CLASS(Authored, RT_BASES(rt::Component), RT_FIELD(wave).With(rt::ByReference),
-         RT_FIELD(randomizer).With(rt::ByReference), RT_FIELD(variables).With(rt::ByReference));
+         RT_FIELD(randomizer).With(rt::ByReference), RT_FIELD(variables).With(rt::ByReference), RT_FIELD(number));
 
 }  // namespace Quillfox::Lib
