@@ -9,7 +9,7 @@
 namespace rt {
 
 RT_CLASS(AnimationEvent, RT_FIELD(time), RT_FIELD(functionName), RT_FIELD(stringParameter), RT_FIELD(intParameter),
-         RT_FIELD(floatParameter));
+         RT_FIELD(floatParameter), RT_FIELD(isForSome));
 RT_CLASS(AnimationTrack, RT_FIELD(path), RT_FIELD(component), RT_FIELD(property), RT_FIELD(curve));
 RT_CLASS(AnimationClip, RT_BASES(DataAsset, ISaveCallbacks), RT_FIELD(length), RT_FIELD(isLooping), RT_FIELD(tracks),
          RT_FIELD(events));

@@ -8,7 +8,8 @@ namespace rt {
 struct Keyframe {
   RT_RECORD(Keyframe)
   float time = 0, value = 0;
-  // Slopes in value per time, of the arriving and the leaving side. An infinite one holds the left value.
+  // Slopes in value per time, of the arriving and the leaving side. An infinite one holds the left value:
+  // content writes a key that leaps to the next one as {time: 1 value: 3 outTangent: Infinity}.
   float inTangent = 0, outTangent = 0;
   // The slopes follow from the neighbours, and change with them.
   bool isSmooth = false;

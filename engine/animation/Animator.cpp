@@ -63,7 +63,8 @@ void Animator::CrossFade(std::string_view name, float normalizedDuration, int la
   const AnimatorState* state = controller ? controller->FindState(name, layer) : nullptr;
   if (!state) return LogWarning("The animator has no state " + std::string(name), this);
   FollowController();
-  const float seconds = FiniteOrZero(normalizedDuration) * GetCurrentState(state->layer).length;
+  const float length = GetCurrentState(state->layer).length;
+  const float seconds = FiniteOrZero(normalizedDuration) * (length > 0 ? length : 1);
   _layers[state->layer].next = Request{*state, FiniteOrZero(normalizedTime), seconds};
 }
 
@@ -176,7 +177,10 @@ void Animator::OnLateFrame() {
   const bool isCulled = cullingMode != AnimatorCullingMode::AlwaysAnimate && !IsSeen();
   if (isCulled && cullingMode == AnimatorCullingMode::CullCompletely) return;
 
-  for (int i = 0; i < int(_layers.size()) && IsActiveAndEnabled(); ++i) StepLayer(i);
+  std::vector<AnimatorParameter*> triggers;
+  for (int i = 0; i < int(_layers.size()) && _followed; ++i) ChooseNext(_layers[i], i, triggers);
+  for (AnimatorParameter* trigger : triggers) trigger->value = 0;
+  for (int i = 0; i < int(_layers.size()) && IsActiveAndEnabled(); ++i) StepLayer(_layers[i]);
   if (!IsActiveAndEnabled()) return;  // a listener has switched it off
   if (!isCulled) {
     lookAt.Undo();
@@ -193,9 +197,7 @@ void Animator::OnLateFrame() {
   }
 }
 
-void Animator::StepLayer(int index) {
-  Layer& layer = _layers[index];
-  if (!layer.next && _followed) ChooseNext(layer, index);
+void Animator::StepLayer(Layer& layer) {
   layer.isFresh = layer.next.has_value();
   if (layer.next)
     EnterState(layer, *std::exchange(layer.next, std::nullopt));
@@ -203,8 +205,9 @@ void Animator::StepLayer(int index) {
     Advance(layer, FiniteOrZero(Time::GetDeltaTime() * speed));
 }
 
-void Animator::ChooseNext(Layer& layer, int index) {
-  const Ref<AnimatorController> rules = _followed;
+void Animator::ChooseNext(Layer& layer, int index, std::vector<AnimatorParameter*>& triggers) {
+  if (layer.next) return;
+  const Ref<AnimatorController>& rules = _followed;
   if (layer.playing.empty()) {
     auto first = std::find_if(rules->states.begin(), rules->states.end(), [&](auto& s) { return s.layer == index; });
     if (first != rules->states.end()) layer.next = Request{*first};
@@ -213,9 +216,10 @@ void Animator::ChooseNext(Layer& layer, int index) {
   for (const AnimatorTransition& transition : rules->transitions) {
     const AnimatorState* to =
         transition.layer == index && IsDue(transition) ? rules->FindState(transition.to, index) : nullptr;
-    if (!to) continue;
+    if (!to || (transition.from.empty() && to->path == layer.GetCurrent()->state.path)) continue;
     for (const AnimatorCondition& condition : transition.conditions)
-      if (AnimatorParameter* used = FindParameter(condition.parameter); used->sort == Sort::Trigger) used->value = 0;
+      if (AnimatorParameter* used = FindParameter(condition.parameter); used->sort == Sort::Trigger)
+        triggers.push_back(used);
     layer.next = Request{*to, 0, transition.duration};
     return;
   }
@@ -225,7 +229,7 @@ bool Animator::IsDue(const AnimatorTransition& transition) {
   const Playing* current = _layers[transition.layer].GetCurrent();
   if (!current) return false;
   const AnimatorState& state = current->state;
-  if (transition.from.empty() ? transition.to == state.path : transition.from != state.path) return false;
+  if (!transition.from.empty() && transition.from != state.path) return false;
   const double exitTime = transition.conditions.empty() && transition.exitTime == 0 ? 1 : transition.exitTime;
   if (state.clip && current->time < exitTime * state.clip->length) return false;
   return std::all_of(transition.conditions.begin(), transition.conditions.end(), [&](const AnimatorCondition& each) {
@@ -294,7 +298,7 @@ std::shared_ptr<AnimatedNumber> Animator::GetNumber(const AnimationClip& clip, c
 void Animator::Advance(Layer& layer, float seconds) {
   for (Playing& playing : layer.playing) {
     const double from = layer.timeBefore = playing.time;
-    playing.time = std::max(0.0, from + FiniteOrZero(seconds * playing.state.speed));
+    playing.time = std::max(0.0, from + FiniteOrZero(seconds * std::abs(playing.state.speed)));
     if (const Ref<AnimationClip>& clip = playing.state.clip)
       playing.time = std::min<double>(playing.time, clip->CanLoop() ? from + clip->length * kMostLoops : clip->length);
     if (playing.weight < 1) playing.weight = std::min(playing.weight + std::abs(seconds) / playing.fadeSeconds, 1.f);
@@ -310,7 +314,8 @@ void Animator::Mix(const Layer& layer, float weight) {
     const float share = weight * playing.weight;
     weight -= share;
     if (!clip || !(share > 0)) continue;
-    const float time = float(clip->CanLoop() ? std::fmod(playing.time, clip->length) : playing.time);
+    const float passed = float(clip->CanLoop() ? std::fmod(playing.time, clip->length) : playing.time);
+    const float time = playing.state.speed < 0 ? clip->length - passed : passed;
     for (size_t j = 0; j < std::min(playing.numbers.size(), clip->tracks.size()); ++j)
       playing.numbers[j]->Add(clip->tracks[j].curve, time, share);
   }
@@ -359,7 +364,7 @@ void Animator::SendEvents(Ref<AnimationClip> clip, double from, double to, GoesO
 }
 
 void Animator::SendEvents(Layer& layer, double from) {
-  if (const Playing* current = layer.GetCurrent())
+  if (const Playing* current = layer.GetCurrent(); current && current->state.speed >= 0)
     SendEvents(current->state.clip, from, current->time, [&] { return !layer.next && layer.GetCurrent(); });
 }
 

@@ -33,8 +33,9 @@ class Animator : public Behaviour, public ISaveCallbacks {
   // state. Logs a warning when there is none.
   void Play(std::string_view state, int layer, float normalizedTime) { CrossFade(state, 0, layer, normalizedTime); }
   void Play(std::string_view state, float normalizedTime = 0) { Play(state, -1, normalizedTime); }
-  // Plays like Play, fading in for a share of the present state's length. The new state is the current one from the
-  // beginning of the fade: the old one's listeners are told of its end then, and it sends no more events.
+  // Plays like Play, fading in for a share of the present state's length, or of a second where that has none. The new
+  // state is the current one from the beginning of the fade: the old one's listeners are told of its end then, and it
+  // sends no more events.
   void CrossFade(std::string_view state, float normalizedDuration, int layer = -1, float normalizedTime = 0);
   // Tells whether the layer is fading from one state to another; with -1, whether any is.
   bool IsInTransition(int layer) const;
@@ -74,7 +75,7 @@ class Animator : public Behaviour, public ISaveCallbacks {
   struct Playing {
     AnimatorState state;
     Numbers numbers;  // one for each track
-    double time = 0;  // in the clip, over all its loops
+    double time = 0;  // of the clip that has passed, over all its loops
     float weight = 1, fadeSeconds = 0;
   };
   struct Request {
@@ -102,9 +103,10 @@ class Animator : public Behaviour, public ISaveCallbacks {
   double GetParameter(std::string_view name, Sort sort);
   void SetParameter(std::string_view name, Sort sort, double value);
 
-  void StepLayer(int index);
-  void ChooseNext(Layer& layer, int index);
+  // Notes the triggers that have led there: they are reset once all layers have seen them.
+  void ChooseNext(Layer& layer, int index, std::vector<AnimatorParameter*>& triggers);
   bool IsDue(const AnimatorTransition& transition);
+  void StepLayer(Layer& layer);
   void EnterState(Layer& layer, Request request);
   void Advance(Layer& layer, float seconds);
 

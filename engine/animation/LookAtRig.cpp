@@ -9,23 +9,27 @@ RT_CLASS(LookAtRig, RT_FIELD(body), RT_FIELD(head), RT_FIELD(eyes), RT_STORED(tu
 
 void LookAtRig::Apply(const Transform& figure) {
   if (!(weights.all > 0)) return;
-  const Vector3 ahead = figure.GetForward();
-  TurnBone(body, weights.body, ahead);
-  TurnBone(head, weights.head, ahead);
-  for (const Ref<Transform>& eye : eyes) TurnBone(eye, weights.eyes, ahead);
+  const Quaternion stance = figure.GetRotation();
+  TurnBone(body, weights.body, stance);
+  TurnBone(head, weights.head, stance);
+  for (const Ref<Transform>& eye : eyes) TurnBone(eye, weights.eyes, stance);
 }
 
-void LookAtRig::TurnBone(const Ref<Transform>& bone, float weight, Vector3 ahead) {
+void LookAtRig::TurnBone(const Ref<Transform>& bone, float weight, const Quaternion& stance) {
   if (!bone || !(weight > 0)) return;
-  const Vector3 way = position - bone->GetPosition();
+  const Vector3 way = stance.Inverse() * (position - bone->GetPosition());
   if (!std::isnormal(way.Magnitude())) return;
+  const float limit = (1 - Clamp01(weights.clamp)) * 180;
+  // To the side first: what passes behind is followed over one shoulder and then over the other, not overhead.
+  const float side = std::clamp(std::atan2(way.x, way.z) * kRadToDeg, -limit, limit);
+  const Vector3 seen = Quaternion::AngleAxis(side, Vector3::Up()) * Vector3{0, way.y, std::hypot(way.x, way.z)};
   const Quaternion none = Quaternion::Identity();
-  Quaternion aside = Quaternion::FromTo(ahead, way);
-  const float angle = Angle(none, aside), limit = (1 - Clamp01(weights.clamp)) * 180;
+  Quaternion aside = Quaternion::FromTo(Vector3::Forward(), seen);
+  const float angle = Angle(none, aside);
   if (angle > limit) aside = Slerp(none, aside, limit / angle);
 
   const Quaternion before = bone->GetLocalRotation();
-  const Quaternion turn = Quaternion::FromTo(bone->GetForward(), aside * ahead);
+  const Quaternion turn = Quaternion::FromTo(bone->GetForward(), stance * (aside * Vector3::Forward()));
   bone->SetRotation(Slerp(none, turn, Clamp01(weights.all) * Clamp01(weight)) * bone->GetRotation());
   _turns.push_back({bone, before, bone->GetLocalRotation()});
 }

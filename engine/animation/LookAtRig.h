@@ -28,7 +28,7 @@ struct LookAtRig {
   void Undo();
 
  private:
-  void TurnBone(const Ref<Transform>& bone, float weight, Vector3 ahead);
+  void TurnBone(const Ref<Transform>& bone, float weight, const Quaternion& stance);
   std::vector<Turn> _turns;
 };
 

@@ -14,24 +14,28 @@ class ReferenceResolver : public Interface {
   virtual Ref<EngineObject> GetReference(std::string_view name) const = 0;
 };
 
+// Returns what was found as that class, or none where it is another one. A scene object stands for its components.
+template <class T>
+Ref<T> FindAs(const Ref<EngineObject>& found) {
+  if (auto object = Cast<SceneObject>(found); object && !Is<T>(found)) return object->GetComponent<T>();
+  return Cast<T>(found);
+}
+
 // A field of an asset that names an object of the scene.
 struct ExposedReference {
   RT_RECORD(ExposedReference)
   std::string name;
 
-  // Returns none where nothing of that class has the name. A scene object stands for its components.
+  // Returns none where nothing of that class has the name.
   template <class T>
   Ref<T> Resolve(const Ref<ReferenceResolver>& resolver) const {
-    Ref<EngineObject> found = resolver ? resolver->GetReference(name) : nullptr;
-    if (!found) return nullptr;
-    if (auto object = Cast<SceneObject>(found); object && !Is<T>(found)) return object->GetComponent<T>();
-    return Cast<T>(found);
+    return resolver ? FindAs<T>(resolver->GetReference(name)) : nullptr;
   }
 };
 
 // Leads a playable, with all its inputs, to an object: their behaviours are processed with that target. When it is an
-// animator, the clips among them move its object. An output covers earlier ones of its animator as far as it has
-// weight.
+// animator, or an object that has one, the clips among them move that object. An output covers earlier ones of its
+// animator as far as it has weight.
 class PlayableOutput : public Object {
   RT_OBJECT(PlayableOutput)
   std::string name;

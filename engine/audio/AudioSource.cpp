@@ -2,6 +2,7 @@
 
 #include "engine/audio/AudioListener.h"
 #include "engine/audio/internal/Voice.h"
+#include "engine/core/DescribeCalls.h"
 #include "engine/core/Log.h"
 #include "engine/scene/content/AuthoredProperty.h"
 #include "engine/tasks/Time.h"
@@ -111,6 +112,7 @@ RT_CLASS(AudioSource, RT_BASES(Component), RT_AUTHORED(clip, Clip), RT_AUTHORED(
          RT_FIELD(volume), RT_FIELD(mute), RT_FIELD(pitch), RT_FIELD(panStereo), RT_FIELD(outputGroup),
          RT_FIELD(spatialBlend), RT_FIELD(dopplerLevel), RT_FIELD(spread), RT_FIELD(rolloffMode), RT_FIELD(minDistance),
          RT_FIELD(maxDistance), RT_PROPERTY(Time).As("time"), RT_METHOD(IsPlaying), RT_METHOD(Play),
-         RT_METHOD(PlayDelayed), RT_METHOD(PlayOneShot), RT_METHOD(Pause), RT_METHOD(UnPause), RT_METHOD(Stop));
+         RT_METHOD(PlayDelayed), RT_CALL(PlayOneShot, Ref<AudioClip>), RT_METHOD(PlayOneShot), RT_METHOD(Pause),
+         RT_METHOD(UnPause), RT_METHOD(Stop));
 
 }  // namespace rt

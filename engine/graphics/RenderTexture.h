@@ -21,7 +21,8 @@ struct RenderTextureDescriptor {
 };
 
 // A texture that the device draws into. Its content lives on the device alone. In an asset it has a width and a height:
-// one camera draws into it, and a material shows it.
+// one camera draws into it, and a material shows it. Soft edges over a clear background keep their colour when the
+// camera clears to that colour with alpha 0, or the material's shader has "blend One OneMinusSrcAlpha".
 class RenderTexture : public Texture, public ISaveCallbacks {
   RT_OBJECT(RenderTexture)
   RenderTexture() : RenderTexture(256, 256) {}

@@ -28,6 +28,7 @@ constexpr int kVelocityRounds = 8, kPositionRounds = 3;
 // Box2D ends the program over flat shapes.
 constexpr float kSmallestExtent = 0.005f;
 constexpr float kHighestFrequency = 1000;
+constexpr float kSpringReach = 100;  // More than a body moves in a step.
 constexpr float kSeamDepth = 0.03f;  // So far may a seam reach into a body that has sunk in a little.
 constexpr float kSameSide = 0.7f;    // The cosine of the angle between two normals of one ground.
 
@@ -248,17 +249,23 @@ void SetMass(Solid& solid) {
 // What is no number counts as 0.
 float Limit(float value, float most) { return value > 0 ? std::min(value, most) : 0; }
 
-// Returns the friction and the bounciness.
-std::pair<float, float> SurfaceOf(const Solid& solid, const Part& part) {
+// Returns the friction, the bounciness, and the speed below which what meets the part comes to rest in place of
+// bouncing. What floats never rests.
+std::tuple<float, float, float> SurfaceOf(const Solid& solid, const Part& part) {
+  const bool floats = gravity == Vector2() ||
+                      (solid.body && solid.body->kind == BodyKind2D::Dynamic && solid.body->gravityScale == 0);
+  const float slowest = floats ? 0 : b2FixtureDef().restitutionThreshold;
   const auto& material = part.collider->material || !solid.body ? part.collider->material : solid.body->material;
-  if (!material) return {PhysicsMaterial2D::kDefaultFriction, 0};
-  return {Limit(material->friction, PhysicsLimits::kRate), Limit(material->bounciness, 1)};
+  if (!material) return {PhysicsMaterial2D::kDefaultFriction, 0, slowest};
+  return {Limit(material->friction, PhysicsLimits::kRate), Limit(material->bounciness, 1), slowest};
 }
 
 // Of a solid whose fixtures are those of its parts.
 bool HasOtherSettings(const Solid& solid) {
   for (b2Fixture* fixture = solid.object->GetFixtureList(); fixture; fixture = fixture->GetNext())
-    if (SurfaceOf(solid, PartOf(*fixture)) != std::pair(fixture->GetFriction(), fixture->GetRestitution())) return true;
+    if (SurfaceOf(solid, PartOf(*fixture)) !=
+        std::tuple(fixture->GetFriction(), fixture->GetRestitution(), fixture->GetRestitutionThreshold()))
+      return true;
   return solid.body && solid.constraints != solid.body->constraints;
 }
 
@@ -268,7 +275,7 @@ void AddFixtures(Solid& solid, Part& part) {
     fixture.shape = &shape;
     fixture.isSensor = part.isTrigger;
     fixture.userData.pointer = reinterpret_cast<uintptr_t>(&part);
-    std::tie(fixture.friction, fixture.restitution) = SurfaceOf(solid, part);
+    std::tie(fixture.friction, fixture.restitution, fixture.restitutionThreshold) = SurfaceOf(solid, part);
     solid.object->CreateFixture(&fixture);
   };
   const PlacedShape2D& placed = part.placed;
@@ -409,17 +416,20 @@ struct World {
     }
   }
 
-  // Joints last for one step, so that they need not follow the bodies, which are built anew for many reasons.
+  // Joints are made anew for each step, so that they need not follow the bodies, which are built anew for many reasons.
+  // Only a rod stays as long as it fits: Box2D remembers how hard it pulls, or a rope of several would stretch.
   void Simulate(float seconds) {
+    std::vector<b2Joint*> last;
+    for (b2Joint* joint = world.GetJointList(); joint; joint = joint->GetNext()) last.push_back(joint);
     std::vector<Solid*> led;
     for (auto& solid : solids.GetSolids()) {
       if (!solid->object) continue;
       if (TypeOf(*solid) == b2_dynamicBody) Hold(*solid);
       if (TypeOf(*solid) == b2_kinematicBody && Lead(*solid, seconds)) led.push_back(solid.get());
     }
-    for (const SpringJoint2D* spring : springs) Join(*spring);
+    for (const SpringJoint2D* spring : springs) Join(*spring, last);
+    for (b2Joint* joint : last) world.DestroyJoint(joint);
     world.Step(seconds, kVelocityRounds, kPositionRounds);
-    while (b2Joint* joint = world.GetJointList()) world.DestroyJoint(joint);
     for (Solid* solid : led) Arrive(*solid, seconds);
   }
 
@@ -459,7 +469,8 @@ struct World {
     }
   }
 
-  void Join(const SpringJoint2D& spring) {
+  // Takes a rod that is kept out of the list of the last joints.
+  void Join(const SpringJoint2D& spring, std::vector<b2Joint*>& last) {
     auto objectOf = [&](const Ref<RigidBody2D>& body) {
       Solid* solid = solids.Find(body.Get());
       return solid ? solid->object : nullptr;
@@ -473,15 +484,33 @@ struct World {
     Vector2 from = toWorld(spring, spring.anchor),
             to = other ? toWorld(*other, spring.connectedAnchor) : spring.connectedAnchor;
     if (!IsWithin(from, PhysicsLimits::kPlace) || !IsWithin(to, PhysicsLimits::kPlace)) return;
+    const float length = Limit(spring.distance, PhysicsLimits::kSize);
     b2DistanceJointDef joint;
-    joint.Initialize(a, b, ToBox(from), ToBox(to));
     joint.collideConnected = true;
-    joint.length = joint.minLength = joint.maxLength = Limit(spring.distance, PhysicsLimits::kSize);
     if (spring.frequency > 0) {
+      // Box2D lets no body pass the other anchor, so that one is moved away from it, along the spring.
+      b2Vec2 way = ToBox(to - from);
+      way.Normalize();
+      joint.Initialize(a, b, ToBox(from), ToBox(to) + kSpringReach * way);
+      joint.length = length + kSpringReach;
       joint.minLength = 0;
       joint.maxLength = b2_maxFloat;
       b2LinearStiffness(joint.stiffness, joint.damping, Limit(spring.frequency, kHighestFrequency),
                         Limit(spring.dampingRatio, 1), a, b);
+    } else {
+      const auto known = std::ranges::find_if(last, [&](b2Joint* each) {
+        return each->GetType() == e_distanceJoint && each->GetBodyA() == a && each->GetBodyB() == b &&
+               std::abs(static_cast<b2DistanceJoint*>(each)->GetMaxLength() - length) <= b2_linearSlop &&
+               b2Distance(each->GetAnchorA(), ToBox(from)) < b2_linearSlop &&
+               b2Distance(each->GetAnchorB(), ToBox(to)) < b2_linearSlop;
+      });
+      if (known != last.end()) {
+        a->SetAwake(true);
+        last.erase(known);
+        return;
+      }
+      joint.Initialize(a, b, ToBox(from), ToBox(to));
+      joint.length = joint.minLength = joint.maxLength = length;
     }
     world.CreateJoint(&joint);
   }

@@ -1,6 +1,7 @@
 #include "engine/render/LensFlare.h"
 
 #include "engine/core/Describe.h"
+#include "engine/render/Renderer.h"
 
 namespace rt {
 
@@ -11,6 +12,16 @@ static std::vector<LensFlare*> active;
 void LensFlare::Enter() { active.push_back(this); }
 void LensFlare::Leave() { std::erase(active, this); }
 const std::vector<LensFlare*>& LensFlare::GetActive() { return active; }
+
+// How far the flare's object, as the bulb of a lamp, reaches around it. What is nearer to the camera hides the flare.
+static float GetReach(const LensFlare& flare) {
+  float reach = 0;
+  for (const Ref<Renderer>& part : flare.GetComponentsInChildren<Renderer>()) {
+    const Bounds bounds = part->GetBounds();
+    reach = std::max(reach, Distance(bounds.center, flare.GetTransform()->GetPosition()) + bounds.extents.Magnitude());
+  }
+  return reach;
+}
 
 void LensFlare::DrawAll(CommandBuffer& commands, const Ref<Material>& material, const Camera& camera,
                         Attenuation attenuation) {
@@ -28,7 +39,9 @@ void LensFlare::DrawAll(CommandBuffer& commands, const Ref<Material>& material, 
     commands.SetGlobalColor("_FlareColorValue", flare->color * strength);
     commands.SetGlobal("_FlareData0",
                        Vector4{clip.x / clip.w, clip.y / clip.w, flare->size / camera.GetAspect(), flare->size});
-    commands.SetGlobal("_FlareData1", Vector4{clip.z / clip.w * 0.5f + 0.5f, 0, 0, 0});
+    const Vector3 front = MoveTowards(at, eye, std::min(GetReach(*flare), Distance(at, eye) / 2));
+    const Vector4 nearest = viewProjection * Vector4{front.x, front.y, front.z, 1};
+    commands.SetGlobal("_FlareData1", Vector4{nearest.z / nearest.w * 0.5f + 0.5f, 0, 0, 0});
     commands.DrawFullScreen(material, 0);
   }
 }

@@ -15,7 +15,7 @@ class LensFlare : public Component {
   using Attenuation = float (*)(const Ref<Light>& light, const Camera& camera, Vector3 direction);
   // Draws a full-screen triangle for each flare in front of the camera into the bound target. The material's first pass
   // gets "_FlareTex", "_FlareColorValue", "_FlareData0" (the flare's middle and its half size, in clip coordinates) and
-  // "_FlareData1" (x: its depth as a depth texture has it).
+  // "_FlareData1" (x: the depth of its object's front as a depth texture has it).
   static void DrawAll(CommandBuffer& commands, const Ref<Material>& material, const Camera& camera,
                       Attenuation attenuation);
 

@@ -93,11 +93,9 @@ void RenderContext::RecordFog() {
   constexpr float kToBaseTwo = 1.201122f;  // the root of 1 / ln 2
   const Ref<SceneLighting> lighting = SceneLighting::FindActive(SceneManager::GetActiveScene());
   const bool hasFog = lighting && lighting->fog;
-  const RenderSettings& settings = RenderSettings::Get();
   if (hasFog) {
-    const Color color = lighting->fogColor.value_or(settings.fogColor);
-    const float density = lighting->fogDensity.value_or(settings.fogDensity);
-    _commands->SetGlobal(id, Vector4{color.r, color.g, color.b, density * kToBaseTwo});
+    const Color color = lighting->GetFogColor();
+    _commands->SetGlobal(id, Vector4{color.r, color.g, color.b, lighting->GetFogDensity() * kToBaseTwo});
   } else if (_hadFog) {
     _commands->SetGlobal(id, Vector4());
   }

@@ -50,6 +50,10 @@ const std::vector<Ref<Material>>& Renderer::GetMaterials() {
   }
   return _materials;
 }
+void Renderer::AfterLoad() {
+  for (size_t i = 0; i < std::min(_isOwn.size(), _materials.size()); ++i)
+    if (_isOwn[i] && _materials[i]) _materials[i] = _materials[i]->Clone();
+}
 
 void Renderer::Record(CommandBuffer& commands, const Ref<Material>& material, int pass) {
   std::vector<RendererDraw> draws;
@@ -105,9 +109,10 @@ void Visibility::Tidy() {
 }
 
 RT_CLASS(IRendererListener);
-RT_CLASS(Renderer, RT_BASES(Component), RT_STORED(materials), RT_AUTHORED(sortingLayerID, SortingLayerID),
-         RT_AUTHORED(sortingOrder, SortingOrder), RT_FIELD(renderingLayerMask), RT_FIELD(castsShadows),
-         RT_PROPERTY(SharedMaterials), RT_PROPERTY(SortingLayerID), RT_PROPERTY(SortingOrder),
+RT_CLASS(Renderer, RT_BASES(Component, ISaveCallbacks), RT_STORED(materials), RT_STORED(isOwn),
+         RT_AUTHORED(sortingLayerID, SortingLayerID), RT_AUTHORED(sortingOrder, SortingOrder),
+         RT_FIELD(renderingLayerMask), RT_FIELD(castsShadows), RT_PROPERTY(SharedMaterials),
+         RT_PROPERTY(SortingLayerID), RT_PROPERTY(SortingOrder),
          RT_GETTER(Bounds).As("bounds"), RT_PROPERTY(Material).As("material"), RT_METHOD(GetMaterial),
          RT_METHOD(SetMaterial));
 

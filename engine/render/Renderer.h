@@ -28,7 +28,7 @@ class IRendererListener : public Interface {
 };
 
 // What cameras see of an object: base of everything that draws.
-class Renderer : public Component {
+class Renderer : public Component, public ISaveCallbacks {
   RT_OBJECT(Renderer)
  public:
   // Returns the renderers that are active and enabled, in no particular order.
@@ -46,7 +46,7 @@ class Renderer : public Component {
   virtual bool KeepsOrder() const { return false; }
 
   // Shared materials belong to all who use them. Asking for a material of the renderer's own copies the shared one the
-  // first time, so that changes stay with this object.
+  // first time, so that changes stay with this object; a copy of the renderer gets copies of these.
   const std::vector<Ref<Material>>& GetSharedMaterials() const { return _materials; }
   void SetSharedMaterials(std::vector<Ref<Material>> materials);
   Ref<Material> GetSharedMaterial() const { return _materials.empty() ? nullptr : _materials[0]; }
@@ -73,6 +73,9 @@ class Renderer : public Component {
   // Records its draws, with the given material and pass in place of its own where there is one.
   void Record(CommandBuffer& commands, const Ref<Material>& material = nullptr, int pass = -1);
 
+  void BeforeSave() override {}
+  void AfterLoad() override;
+
  protected:
   void Enter() override;
   void Leave() override;
@@ -80,7 +83,7 @@ class Renderer : public Component {
  private:
   friend class Visibility;
   std::vector<Ref<Material>> _materials;
-  std::vector<bool> _isOwn;  // the material was copied for this renderer
+  std::vector<uint8_t> _isOwn;  // the material was copied for this renderer
   int _sortingLayerID = 0, _sortingOrder = 0;
   int64_t _seenInFrame = -1;
   Matrix4x4 _place, _previousPlace;

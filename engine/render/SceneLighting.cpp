@@ -1,16 +1,21 @@
 #include "engine/render/SceneLighting.h"
 
 #include "engine/core/Describe.h"
+#include "engine/render/RenderContext.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/content/Authored.h"
 
 namespace rt {
 
 RT_CLASS(LightmapData, RT_FIELD(lightmapColor), RT_FIELD(lightmapDir));
-RT_CLASS(SceneLighting, RT_BASES(Component), RT_FIELD(fog), RT_FIELD(fogColor).With(Serialized),
-         RT_FIELD(fogDensity).With(Serialized), RT_FIELD(lightmaps), RT_FIELD(lightmapsMode));
+RT_CLASS(SceneLighting, RT_BASES(Component), RT_FIELD(fog), RT_FIELD(fogColor).Hidden().With(Serialized),
+         RT_FIELD(fogDensity).Hidden().With(Serialized), RT_PROPERTY(FogColor).As("fogColor"),
+         RT_PROPERTY(FogDensity).As("fogDensity"), RT_FIELD(lightmaps), RT_FIELD(lightmapsMode));
 
 static std::vector<SceneLighting*> active;
+
+Color SceneLighting::GetFogColor() const { return fogColor.value_or(RenderSettings::Get().fogColor); }
+float SceneLighting::GetFogDensity() const { return fogDensity.value_or(RenderSettings::Get().fogDensity); }
 
 void SceneLighting::Enter() { active.push_back(this); }
 void SceneLighting::Leave() { std::erase(active, this); }

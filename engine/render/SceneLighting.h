@@ -8,7 +8,8 @@ namespace rt {
 enum class LightmapsMode { NonDirectional, CombinedDirectional };
 RT_ENUM(LightmapsMode, NonDirectional, CombinedDirectional)
 
-// The light that was baked for a part of a scene. The direction map may be absent.
+// The light that was baked for a part of a scene: a texel of half brightness is full light. The direction map may be
+// absent.
 struct LightmapData {
   RT_RECORD(LightmapData)
   Ref<Texture> lightmapColor;
@@ -26,6 +27,10 @@ class SceneLighting : public Component {
   // Those of the RenderSettings where the scene gives none.
   std::optional<Color> fogColor;
   std::optional<float> fogDensity;
+  Color GetFogColor() const;
+  void SetFogColor(Color color) { fogColor = color; }
+  float GetFogDensity() const;
+  void SetFogDensity(float density) { fogDensity = density; }
   std::vector<LightmapData> lightmaps;
   LightmapsMode lightmapsMode = LightmapsMode::CombinedDirectional;
 

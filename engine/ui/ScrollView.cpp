@@ -65,13 +65,15 @@ std::optional<Vector2> ScrollView::GetWay(const PointerEventData& pointer, Vecto
   return start && end ? std::optional(*end - *start) : std::nullopt;
 }
 
+bool ScrollView::CanMove(Vector2 way) const {
+  const Vector2 hidden = Measure().hidden;
+  return std::abs(way.x) > std::abs(way.y) ? horizontal && hidden.x > 0 : vertical && hidden.y > 0;
+}
+
 Ref<ScrollView> ScrollView::FindMover(Vector2 way) {
-  const bool isAcross = std::abs(way.x) > std::abs(way.y);
   for (Ref<Transform> place = GetTransform(); place; place = place->GetParent()) {
     const Ref<ScrollView> view = place->GetComponent<ScrollView>();
-    if (!view || !view->IsActiveAndEnabled()) continue;
-    const Vector2 hidden = view->Measure().hidden;
-    if (isAcross ? view->horizontal && hidden.x > 0 : view->vertical && hidden.y > 0) return view;
+    if (view && view->IsActiveAndEnabled() && view->CanMove(way)) return view;
   }
   return this;
 }
@@ -100,7 +102,10 @@ void ScrollView::OnEndDrag(const Ref<PointerEventData>& pointer) {
 }
 
 void ScrollView::OnScroll(const Ref<PointerEventData>& pointer) {
-  FindMover(pointer->scrollDelta)->Push(pointer->scrollDelta * -scrollSensitivity);
+  Vector2 way = pointer->scrollDelta * -scrollSensitivity;
+  const Ref<ScrollView> mover = FindMover(way);
+  if (!mover->CanMove({0, 1})) way.x -= way.y;  // a mouse has but one wheel
+  mover->Push(way);
 }
 
 void ScrollView::OnLateFrame() {

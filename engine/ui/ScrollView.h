@@ -48,6 +48,7 @@ class ScrollView : public Behaviour,
   Extent Measure() const;
   // Returns how far the pointer has gone from there, in the view's own space.
   std::optional<Vector2> GetWay(const PointerEventData& pointer, Vector2 from) const;
+  bool CanMove(Vector2 way) const;
   // Returns the nearest view, from this one upwards, that can move that way; this one where none can.
   Ref<ScrollView> FindMover(Vector2 way);
   void ScrollTo(float Vector2::*axis, float position);

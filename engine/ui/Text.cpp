@@ -24,12 +24,16 @@ void Text::MarkTextChanged() {
 }
 
 Ref<Material> Text::GetFontMaterial() {
-  const Ref<Material> material = GetMaterial();
-  if (material && _ownMaterial == WeakRef(material)) return material;
-  const Ref<Material> own = material ? material->Clone() : MakeMaterial(true);
-  _ownMaterial = own;
-  SetMaterial(own);
-  return own;
+  if (!HasOwnMaterial()) {
+    SetMaterial(GetMaterial() ? GetMaterial()->Clone() : MakeMaterial(true));
+    _ownMaterial = GetMaterial();
+  }
+  return GetMaterial();
+}
+void Text::AfterLoad() {
+  if (!HasOwnMaterial()) return;
+  _ownMaterial = nullptr;  // it belongs to the original
+  GetFontMaterial();
 }
 Ref<Material> Text::GetDrawnMaterial() const {
   static const Ref<Material> picture = MakeMaterial(false), field = MakeMaterial(true);
@@ -89,10 +93,10 @@ void Text::Build(UIGeometry& geometry, const Rect& rect, float pixelsPerUnit) {
   AddText(geometry, LayOutWithin(rect.width), placement);
 }
 
-RT_CLASS(Text, RT_BASES(Graphic, ILayoutElement), RT_AUTHORED(text, Text), RT_AUTHORED(font, Font),
+RT_CLASS(Text, RT_BASES(Graphic, ILayoutElement, ISaveCallbacks), RT_AUTHORED(text, Text), RT_AUTHORED(font, Font),
          RT_AUTHORED(fontSize, FontSize), RT_AUTHORED(fontStyle, FontStyle), RT_AUTHORED(alignment, Alignment),
          RT_AUTHORED(lineSpacing, LineSpacing), RT_AUTHORED(richText, RichText), RT_AUTHORED(wrapsLines, WrapsLines),
-         RT_STORED(isTruncated), RT_AUTHORED(maxVisibleCharacters, MaxVisibleCharacters),
+         RT_STORED(isTruncated), RT_STORED(ownMaterial), RT_AUTHORED(maxVisibleCharacters, MaxVisibleCharacters),
          RT_PROPERTY(Face).As("faceColor"), RT_PROPERTY(Outline).As("outlineColor"),
          RT_PROPERTY(OutlineWidth).As("outlineWidth"), RT_GETTER(PreferredWidth).As("preferredWidth"),
          RT_GETTER(PreferredHeight).As("preferredHeight"));

@@ -6,7 +6,7 @@
 namespace rt {
 
 // Shows a text in its rectangle, in any script. See ReadMarkup for the tags that it may contain.
-class Text : public Graphic, public ILayoutElement {
+class Text : public Graphic, public ILayoutElement, public ISaveCallbacks {
   RT_OBJECT(Text)
  public:
   const std::string& GetText() const { return _text; }
@@ -34,8 +34,8 @@ class Text : public Graphic, public ILayoutElement {
   void SetMaxVisibleCharacters(int count) { Change(_maxVisibleCharacters, count); }
 
   // These read and change the text's own material, which is made when a value is set or the material is asked for: a
-  // copy of the one that was set, so that changes stay with this text. The outline's width is a share of a letter's
-  // reach, up to 0.5; the material's "_GlowColor" shines around the outline.
+  // copy of the one that was set, so that changes stay with this text; a copy of the text has its own again. The
+  // outline's width is a share of a letter's reach, up to 0.5; the material's "_GlowColor" shines around the outline.
   Ref<Material> GetFontMaterial();
   Color32 GetFaceColor() const;
   void SetFaceColor(Color32 color);
@@ -50,6 +50,9 @@ class Text : public Graphic, public ILayoutElement {
   LayoutSize GetLayoutSize(Axis axis) override;
 
   Ref<Material> GetDrawnMaterial() const override;
+
+  void BeforeSave() override {}
+  void AfterLoad() override;
 
  protected:
   void Build(UIGeometry& geometry, const Rect& rect, float pixelsPerUnit) override;
@@ -69,6 +72,7 @@ class Text : public Graphic, public ILayoutElement {
     MarkTextChanged();
   }
   void MarkTextChanged();
+  bool HasOwnMaterial() const { return GetMaterial() && _ownMaterial == WeakRef(GetMaterial()); }
   const Ref<Font>& GetDrawnFont() const;
   const TextLayout& LayOut(float width);
   const TextLayout& LayOutWithin(float width);
@@ -89,7 +93,7 @@ class Text : public Graphic, public ILayoutElement {
     TextLayout layout;
   };
   LaidOut _wrapped, _endless;
-  WeakRef<Material> _ownMaterial;  // Copies of the text share it until they make their own.
+  WeakRef<Material> _ownMaterial;
   bool _isField = false;
   // What the TextSettings made of it when it was last drawn.
   int _drawnFace = 0;

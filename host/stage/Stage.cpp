@@ -17,6 +17,7 @@
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
+#include "engine/files/ScriptFiles.h"
 #include "engine/render/RenderPipeline.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/MainLoop.h"
@@ -54,6 +55,7 @@ std::string MakeTemporaryFolder() {
 
 // A worker may still write a file that it had begun. What stays after a second lies in /tmp.
 void DeleteTemporaryFolder(const std::string& folder) {
+  const rt::ScriptFiles::OwnWork ownWork;  // a 2D game may not have ended well
   for (int tries = 0; tries < 100; ++tries) {
     try {
       rt::Directory::Delete(folder);

@@ -21,7 +21,7 @@ AnimatedNumber* AnimatedPose::Find(const TrackTarget& target) {
 void AnimatedPose::Apply(const std::vector<Ref<PlayableOutput>>& outputs, float deltaTime) {
   ++_evaluation;
   for (const Ref<PlayableOutput>& output : outputs) {
-    Ref<Animator> animator = Cast<Animator>(output->target);
+    const Ref<Animator> animator = FindAs<Animator>(output->target);
     if (!animator || !animator->IsActiveAndEnabled() || !output->source) continue;
     Gather(animator, *output->source, output->weight, deltaTime);
     Cover();

@@ -356,6 +356,20 @@ TEST_F(AnimatorTest, AStateThatOnlyLeadsOnIsPlayedToItsEnd) {
   EXPECT_EQ(XAfter(0), 5);
 }
 
+TEST_F(AnimatorTest, AStateOfNegativeSpeedIsPlayedFromTheEndOfItsClip) {
+  clip->tracks = {{"", "rt.Transform", "localPosition.x", AnimationCurve::Linear(0, 0, 1, 8)}};
+  animator->controller->states = {{"Open", clip}, {"Shut", clip, -1}, {"Rest", Holding(20)}};
+  animator->controller->transitions = {{"Open", "Shut"}, {"Shut", "Rest"}};
+  for (float x : {0, 2, 4, 6, 8, 8, 6, 4, 2, 0, 20}) EXPECT_EQ(XAfter(0.25), x);
+}
+
+TEST_F(AnimatorTest, AFadeFromAStateWithoutAClipTakesItsShareOfASecond) {
+  animator->controller->states = {{"Still"}, {"Up", Holding(4)}};
+  XAfter(0);
+  animator->CrossFade("Up", 0.5f);
+  for (float x : {0, 2, 4}) EXPECT_EQ(XAfter(0.25), x);
+}
+
 TEST_F(AnimatorTest, AFlagTurnsAtItsKeysAndInTheMiddleOfAFade) {
   auto object = animator->GetTransform()->GetChild(0)->GetSceneObject();
   clip->tracks = {{"blade", "", "active", AnimationCurve::Linear(0, 1, 0.5f, 0)}};
@@ -408,6 +422,22 @@ TEST_F(AnimatorTest, ParametersChooseTransitions) {
   EXPECT_EQ(log.Lines(LogType::Warning), (Heard{"The animator has no Int parameter pace"}));
 }
 
+TEST_F(AnimatorTest, ATriggerReachesEachLayerAndAnyStateLeadsIntoAGroup) {
+  clip->tracks = {{"", "rt.Transform", "localPosition.x", AnimationCurve::Linear(0, 0, 1, 8)}};
+  AnimatorController& rules = *animator->controller;
+  rules.upperLayers = {{"Face", 0}};
+  rules.parameters = {{"sit", AnimatorParameter::Sort::Bool}, {"hello", AnimatorParameter::Sort::Trigger}};
+  rules.states = {{"Stand"}, {"Wave"}, {"Moves.Sit", clip}, {"Calm", nullptr, 1, 1}, {"Smile", nullptr, 1, 1}};
+  rules.transitions = {{"Stand", "Wave", {{"hello"}}}, {"", "Sit", {{"sit"}}}, {"Calm", "Smile", {{"hello"}}, 0, 0, 1}};
+  XAfter(0);
+  animator->SetTrigger("hello");
+  XAfter(0);
+  EXPECT_EQ(animator->GetCurrentState(0).pathHash, AnimatorController::HashPath("Base Layer.Wave"));
+  EXPECT_EQ(animator->GetCurrentState(1).pathHash, AnimatorController::HashPath("Face.Smile"));
+  animator->SetBool("sit", true);
+  for (float x : {0, 2, 4}) EXPECT_EQ(XAfter(0.25), x);
+}
+
 TEST_F(AnimatorTest, TheHeadLooksAsFarAsItsWeightsAllow) {
   Ref<Transform> head = animator->lookAt.head = animator->GetTransform()->GetChild(0);
   animator->SetLookAtPosition({5, 0, 0});
@@ -418,6 +448,12 @@ TEST_F(AnimatorTest, TheHeadLooksAsFarAsItsWeightsAllow) {
     const Ref<Animator> copy = Copy(animator);
     loop.Step();
     EXPECT_EQ(copy->lookAt.head->GetEulerAngles().y, 0) << "The copy looks nowhere.";
+  }
+  animator->SetLookAtWeight(1);
+  for (float x : {-0.5f, 0.5f}) {
+    animator->SetLookAtPosition({x, -0.5f, -5});
+    loop.Step();
+    EXPECT_GT(head->GetForward().x * x, 0.49f) << "over its shoulder, and not overhead";
   }
 }
 

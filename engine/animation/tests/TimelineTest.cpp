@@ -216,7 +216,7 @@ TEST_F(TimelineTest, ATrackOfClipsIsLaidOverTheAnimatorsOwnState) {
   asset->clip = Slide(0, 4);
   auto track = director->timeline->CreateTrack<AnimatorTrack>("Hero");
   track->CreateClip(asset)->easeIn = 0.5;
-  director->SetBinding(track, animator);
+  director->SetBinding(track, box);  // which stands for its animator
   director->Play();
   for (float x : {4.5f, 2.f, 3.f, 8.f}) {
     Frames(1);

@@ -98,7 +98,7 @@ RT_LUA(rt::AxisEventData);
 
 RT_LUA(rt::AudioClip, RT_GETTER(Length).As("length"));
 RT_LUA_ENUM(rt::AudioRolloffMode);
-RT_LUA(rt::AudioSource, RT_CALL(PlayOneShot, Ref<AudioClip>));
+RT_LUA(rt::AudioSource);
 RT_LUA_ENUM(rt::AnimatorCullingMode);
 RT_LUA(rt::Animator);
 RT_LUA(rt::SkeletonTrackEntry);

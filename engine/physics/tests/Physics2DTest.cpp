@@ -149,6 +149,45 @@ TEST_F(Physics2DTest, ASpringCarriesItsBodyUntilTheOtherOneIsDeleted) {
   EXPECT_LT(PlaceOf(weight).y, -2);
 }
 
+TEST_F(Physics2DTest, ARopeOfRodsKeepsItsLength) {
+  auto link = Body({});
+  link->kind = BodyKind2D::Static;
+  for (int i = 1; i <= 9; ++i) {
+    auto next = New<SceneObject>("link")->AddComponent<RigidBody2D>();
+    next->GetTransform()->SetPosition({0, -0.5f * float(i), 0});
+    next->GetSceneObject()->AddComponent<CircleCollider2D>()->radius = i == 9 ? 0.35f : 0.1f;
+    auto rod = next->GetSceneObject()->AddComponent<SpringJoint2D>();
+    rod->connectedBody = std::exchange(link, next);
+    rod->distance = 0.5f;
+    rod->frequency = 0;
+  }
+  loop.Pass(5);
+  EXPECT_NEAR(PlaceOf(link).y, -4.5f, 0.1f);
+  link->GetComponent<SpringJoint2D>()->distance = 1;
+  loop.Pass(3);
+  EXPECT_NEAR(PlaceOf(link).y, -5, 0.1f);
+  link->GetComponent<SpringJoint2D>()->SetEnabled(false);
+  loop.Pass(1);
+  EXPECT_LT(PlaceOf(link).y, -8);
+}
+
+TEST_F(Physics2DTest, WhatFloatsSwingsThroughItsPlaceAndBouncesHoweverSlow) {
+  auto leaf = Body({}), bubble = Body({20, 0, 0});
+  leaf->gravityScale = bubble->gravityScale = 0;
+  auto spring = leaf->GetSceneObject()->AddComponent<SpringJoint2D>();
+  spring->distance = 0;
+  leaf->GetTransform()->SetPosition({-2, 0, 0});
+  Box("wall", {21.2f, 0, 0});
+  bubble->material = New<PhysicsMaterial2D>();
+  bubble->material->bounciness = 1;
+  bubble->velocity = {0.5f, 0};
+  loop.Pass(0.5);
+  EXPECT_GT(PlaceOf(leaf).x, 1.5f) << "half a swing later";
+  loop.Pass(0.5);
+  EXPECT_LT(PlaceOf(leaf).x, -1);
+  EXPECT_NEAR(bubble->velocity.x, -0.5f, 0.01f);
+}
+
 TEST_F(Physics2DTest, ABodyFallsOntoTheFloorAndRests) {
   auto floor = Box("floor", {0, -0.5f, 3}, {10, 1});
   auto box = Box("box", {0, 1, 7});

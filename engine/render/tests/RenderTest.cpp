@@ -9,6 +9,7 @@
 #include "engine/render/SortingLayers.h"
 #include "engine/render/SpriteRenderer.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/scene/content/Copy.h"
 #include "tests/support/Allocations.h"
 #include "tests/support/LogCapture.h"
 #include "tests/support/TestLoop.h"
@@ -470,6 +471,12 @@ TEST_F(RenderTest, OwnMaterialsAreCopiesOfTheShared) {
   b->SetSharedMaterials({shared, shared});
   b->SetSharedMaterial(own);
   EXPECT_EQ(b->GetSharedMaterials(), (std::vector{own, shared})) << "the other parts keep theirs";
+
+  const auto copyOfA = Copy(a), copyOfB = Copy(b);
+  own->SetColor({0, 0, 1, 1});
+  EXPECT_EQ(copyOfA->GetSharedMaterial()->GetColor(), (Color{1, 0, 0, 1}));
+  EXPECT_EQ(copyOfA->GetMaterial(), copyOfA->GetSharedMaterial()) << "it is the copy's own";
+  EXPECT_EQ(copyOfB->GetSharedMaterials(), b->GetSharedMaterials());
 }
 
 TEST_F(RenderTest, ContentBringsItsOwnPipeline) {

@@ -229,7 +229,8 @@ void SceneReader::ReadField(const Type& type, void* self, const Node& node, std:
   // What has no field of its own may be a property: the enabled flag, Euler angles.
   Type::Found property = type.FindMember(node.key, MemberKind::Property);
   if (!property || property->readOnly || AuthoredLayout::StorageOf(property->GetType(), false) != Storage::Plain) {
-    const std::string text = std::string(type.GetFullName()) + " has no " + Quoted(node.key);
+    const char* fault = type.FindField(node.key) ? " lets no content set " : " has no ";  // Authored.h says what it can
+    const std::string text = std::string(type.GetFullName()) + fault + Quoted(node.key);
     if (_problems) return (void)Complain(node, text);
     // An older packer has written out all fields, and this one is gone.
     if (IsWord(node, "none")) return;

@@ -32,6 +32,15 @@ Box Convert(const Box& value, const Type& wanted) {
   }
 }
 
+// An object of another class gives what it has under that name: a picture in content is a sprite, and has a texture.
+Box Fit(const Box& value, std::string_view name, const Type& wanted) {
+  const Ref<Object> object = value.GetObject();
+  if (!object || wanted.GetKind() != Kind::Ref || object->GetType().IsSubclassOf(wanted.GetContainer().element()))
+    return value;
+  const Type::Found own = object->GetType().FindField(name);
+  return own ? own->Get(Type::Cast(object.Get(), *own.owner)) : value;
+}
+
 }  // namespace
 
 bool CallByName(Object& object, std::string_view name, std::span<const Box> arguments) {
@@ -49,7 +58,7 @@ bool CallByName(Object& object, std::string_view name, std::span<const Box> argu
   Type::Found value = type.FindMember(name, MemberKind::Property);
   if (!value) value = type.FindField(name);
   if (!value || value->hidden || arguments.empty()) return false;
-  value->Set(Type::Cast(&object, *value.owner), Convert(arguments[0], value->GetType()));
+  value->Set(Type::Cast(&object, *value.owner), Fit(Convert(arguments[0], value->GetType()), name, value->GetType()));
   return true;
 }
 

@@ -343,6 +343,7 @@ TEST_F(ContentTest, DamageIsNamedWithItsLineAndTheRestLoads) {
            {"    first: !scene_tests.Finish", "scene_tests.Finish is no Step"},
            {"    handle: {}", "a kind of Handle is missing: !scene_tests.Knob"},
            {"    doors: 2", "scene_tests.Cupboard has no \"doors\""},
+           {"    runs: 2", "scene_tests.Cupboard lets no content set \"runs\""},
            {"    weight: 4", "\"weight\" is there twice"},
            {"    prices: {a: 1, a: 2}", "a key is there twice"},
            {"    numbers: 5", "a list is expected: [ ]"},

@@ -27,8 +27,9 @@ enum class EventTriggerType {
 RT_ENUM(EventTriggerType, PointerEnter, PointerExit, PointerDown, PointerUp, PointerClick, InitializePotentialDrag,
         BeginDrag, Drag, EndDrag, Drop, Scroll, UpdateSelected, Select, Deselect, Move, Submit, Cancel)
 
-// Takes events of every kind on its object and does what an author has put on them. A derived class can replace one
-// receiver or another; the entries for those kinds then do nothing.
+// Takes events of every kind on its object and does what an author has put on them. Drags, drops and the wheel go to an
+// object above where it has no entry for them: a list can be scrolled by cards that have triggers. A derived class takes
+// all events, and can replace one receiver or another; the entries for those kinds then do nothing.
 class EventTrigger : public Component,
                      public IPointerEnterHandler,
                      public IPointerExitHandler,

@@ -23,12 +23,13 @@ RT_EVENT_HANDLER(PointerDown, PointerEventData)
 RT_EVENT_HANDLER(PointerUp, PointerEventData)
 // Pressed and released on the same object.
 RT_EVENT_HANDLER(PointerClick, PointerEventData)
-// A press that may become a drag; then the drag itself, once the pointer has moved far enough.
+// A press that may become a drag; then the drag itself, once the pointer has moved far enough. Who takes OnDrag comes
+// before who takes OnBeginDrag alone, as for a swipe.
 RT_EVENT_HANDLER(InitializePotentialDrag, PointerEventData)
 RT_EVENT_HANDLER(BeginDrag, PointerEventData)
 RT_EVENT_HANDLER(Drag, PointerEventData)
 RT_EVENT_HANDLER(EndDrag, PointerEventData)
-// A drag of another object ends over this one.
+// A drag of another object ends over this one, which may lie behind the dragged one.
 RT_EVENT_HANDLER(Drop, PointerEventData)
 // The wheel turns over the object.
 RT_EVENT_HANDLER(Scroll, PointerEventData)

@@ -153,7 +153,23 @@ void PointerInputModule::ProcessPress(const Ref<PointerEventData>& data) {
   }
 
   data->pointerDrag = FindEventHandler<IDragHandler>(over);
+  if (!data->pointerDrag) data->pointerDrag = FindEventHandler<IBeginDragHandler>(over);  // as for a swipe
   SendEvent(data->pointerDrag, &IInitializePotentialDragHandler::OnInitializePotentialDrag, data);
+}
+
+Ref<SceneObject> PointerInputModule::FindDropTarget(const Ref<PointerEventData>& data) {
+  const Ref<Transform> dragged = data->pointerDrag->GetTransform();
+  auto isDragged = [&](const Ref<SceneObject>& object) {
+    return object && object->GetTransform()->IsChildOf(dragged);
+  };
+  const Ref<SceneObject>& over = data->pointerCurrentRaycast.object;
+  const Ref<SceneObject> taker = FindEventHandler<IDropHandler>(over);
+  const Ref<EventSystem> system = GetEventSystem();
+  if (!system || !isDragged(over) || isDragged(taker)) return taker;
+  std::vector<RaycastResult> hits;
+  system->RaycastAll(data, hits);
+  const auto behind = std::ranges::find_if(hits, [&](const RaycastResult& hit) { return !isDragged(hit.object); });
+  return behind == hits.end() ? taker : FindEventHandler<IDropHandler>(behind->object);
 }
 
 void PointerInputModule::ProcessRelease(const Ref<PointerEventData>& data) {
@@ -169,7 +185,7 @@ void PointerInputModule::ProcessRelease(const Ref<PointerEventData>& data) {
     SendEvent(clicked, &IPointerClickHandler::OnPointerClick, data);
   }
   bool wasDragging = data->dragging && data->pointerDrag;
-  if (wasDragging) SendEventUp(over, &IDropHandler::OnDrop, data);
+  if (wasDragging) SendEvent(FindDropTarget(data), &IDropHandler::OnDrop, data);
   data->eligibleForClick = false;
   data->SetPointerPress(nullptr);
   data->rawPointerPress = nullptr;
@@ -195,7 +211,8 @@ bool PointerInputModule::ShouldStartDrag(Vector2 pressPosition, Vector2 position
 void PointerInputModule::ProcessDrag(const Ref<PointerEventData>& data) {
   if (!data->IsPointerMoving() || Input::IsCursorLocked() || !data->pointerDrag) return;
   float threshold = float(GetEventSystem()->pixelDragThreshold);
-  if (!data->dragging && ShouldStartDrag(data->pressPosition, data->position, threshold, data->useDragThreshold)) {
+  if (!data->dragging && data->pointerDrag->GetActiveInHierarchy() &&
+      ShouldStartDrag(data->pressPosition, data->position, threshold, data->useDragThreshold)) {
     data->dragging = true;  // already now: whoever hears of it may end it
     SendEvent(data->pointerDrag, &IBeginDragHandler::OnBeginDrag, data);
   }

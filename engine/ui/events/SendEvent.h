@@ -8,15 +8,26 @@
 //   SendEvent(door, &IPointerClickHandler::OnPointerClick, eventData);        to its own components
 //   SendEventUp(picture, &IPointerDownHandler::OnPointerDown, eventData);     to the nearest upwards that handles it
 //
-// Disabled components get none. An error of one handler is logged and stops no other.
+// Disabled components get none, and hidden objects only hear the end of what has begun: they may be shown again. An
+// error of one handler is logged and stops no other.
 namespace rt {
+
+template <class H>
+constexpr bool kIsEnd = std::same_as<H, IPointerExitHandler> || std::same_as<H, IPointerUpHandler> ||
+                        std::same_as<H, IEndDragHandler> || std::same_as<H, IDeselectHandler>;
+
+// False for an EventTrigger that leaves events of that kind to an object above.
+bool IsTaken(const Component& component, const Type& handler);
 
 // The components on that very object that would get it.
 template <class H>
 std::vector<Ref<H>> GetEventHandlers(const Ref<SceneObject>& object) {
-  if (!object || !object->GetActiveInHierarchy()) return {};
+  if (!object || !(kIsEnd<H> || object->GetActiveInHierarchy())) return {};
   std::vector<Ref<H>> handlers = object->GetComponents<H>();
-  std::erase_if(handlers, [](const Ref<H>& handler) { return !Cast<Component>(handler)->IsActiveAndEnabled(); });
+  std::erase_if(handlers, [](const Ref<H>& handler) {
+    const Ref<Component> component = Cast<Component>(handler);
+    return !component->GetEnabled() || !IsTaken(*component, H::StaticType());
+  });
   return handlers;
 }
 

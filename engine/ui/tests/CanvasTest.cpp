@@ -1,4 +1,5 @@
 #include "engine/render/Camera.h"
+#include "engine/scene/content/AuthoredEvent.h"
 #include "engine/scene/content/Copy.h"
 #include "engine/scene/content/SceneReader.h"
 #include "engine/ui/CanvasGroup.h"
@@ -187,6 +188,15 @@ TEST_F(CanvasTest, DrawsInOrderWithFewDraws) {
   cover->GetTransform()->SetAsLastSibling();
   cover->GetSceneObject()->SetActive(false);
   EXPECT_EQ(PixelOf(DrawFrame(), 15, 15), (Color32{255, 255, 0, 255}));
+}
+
+TEST_F(CanvasTest, AnAuthoredCallShowsTheTextureOfASprite) {
+  auto leaf = New<Texture2D>(Image{1, 1, {{255, 255, 0, 255}}});
+  auto icon = Add<RawImage>("icon", {10, 10, 20, 20});
+  auto event = New<AuthoredEvent<>>();
+  event->calls = {{icon, "texture", false, "", New<Sprite>(leaf, Rect(), Vector2())}};
+  event->Invoke();
+  EXPECT_EQ(icon->GetTexture(), leaf);
 }
 
 TEST_F(CanvasTest, GroupsFadeAndMasksCut) {

@@ -458,7 +458,7 @@ TEST_F(EventSystemTest, WhatHasBegunEndsWhicheverCallSwitchesTheSystemOff) {
   }
 }
 
-TEST_F(EventSystemTest, EveryBeginningHasItsEndHoweverTheSystemIsSwitched) {
+TEST_F(EventSystemTest, EveryBeginningHasItsEndWhateverIsSwitchedOff) {
   for (const Ref<SceneObject>& object : {panel, icon}) {
     object->AddComponent<Hover>();
     object->AddComponent<Press>();
@@ -493,6 +493,7 @@ TEST_F(EventSystemTest, EveryBeginningHasItsEndHoweverTheSystemIsSwitched) {
         InputFeed::TouchMove(which, place);
       if (random() % 8 == 0) Application::SetFocused(random() % 2);
       if (random() % 8 == 0) system->SetEnabled(random() % 2);
+      if (random() % 8 == 0) panel->SetActive(random() % 2);
       loop.Step();
     }
     Diary::act = {};
@@ -597,6 +598,28 @@ TEST_F(EventSystemTest, TriggersDoWhatIsPutOnThem) {
   InputFeed::TouchUp(0);
   EXPECT_EQ(Frame(), "panel PointerDown at 30");
   EXPECT_EQ(Frame(), "panel own up, panel PointerClick at 30");
+}
+
+TEST_F(EventSystemTest, ATriggerLeavesDragsAndDropsWithoutAnEntryToOthers) {
+  panel->AddComponent<DragAndDrop>();
+  auto trigger = icon->AddComponent<EventTrigger>();
+  auto basket = AddImage("basket", {0, 0, 120, 120})->GetSceneObject();
+  basket->AddComponent<DropAndScroll>();
+  basket->GetTransform()->SetAsFirstSibling();
+  InputFeed::TouchDown(0, {30, 30});
+  InputFeed::TouchMove(0, {45, 30});
+  loop.Step();
+  EXPECT_EQ(Frame(), "panel potential, panel begin, panel drag 15");
+  InputFeed::TouchUp(0);
+  EXPECT_EQ(Frame(), "basket drop of panel, panel end") << "the panel lies under the finger itself";
+
+  trigger->triggers.emplace_back().eventID = EventTriggerType::EndDrag;
+  trigger->triggers.back().callback->AddListener([&](Base) { Diary::Write(*trigger, "end"); });
+  InputFeed::TouchDown(0, {30, 30});
+  InputFeed::TouchMove(0, {45, 30});
+  InputFeed::TouchUp(0);
+  loop.Pass(0.1);
+  EXPECT_EQ(Diary::Take(), "icon end") << "it lies on the panel, and not in the basket";
 }
 
 // A window that can be dragged about, with a button in it.

@@ -32,6 +32,12 @@ TEST_F(ScrollViewTest, CodeAndFingersMoveTheContentBetweenItsEdges) {
   InputFeed::TouchUp(0);
   loop.Pass(2);
   EXPECT_NEAR(view->GetHorizontalNormalizedPosition(), 0, 1e-6f) << "it glides to the edge, and no further";
+
+  InputFeed::MouseMove({20, 20});
+  loop.Step();
+  InputFeed::Scroll({0, -1});
+  loop.Step();
+  EXPECT_NEAR(view->content->GetAnchoredPosition().x, -30, 1) << "a wheel that turns upright moves a row, too";
 }
 
 TEST_F(ScrollViewTest, APageMovesWhereverOnItsShelvesTheFingerIs) {

@@ -138,6 +138,10 @@ TEST_F(TextTest, ColoursFadeAndOutlinesGlow) {
   EXPECT_LT(edge.b, 60);
   text->GetFontMaterial()->SetColor("_GlowColor", {1, 1, 1, 1});
   EXPECT_GT(GetDrawnArea(DrawFrame()).width, area.width + 2);
+
+  const Ref<Text> copy = Copy(text);
+  text->SetOutlineColor({});
+  EXPECT_EQ(copy->GetOutlineColor(), (Color32{255, 255, 0, 255}));
 }
 
 TEST_F(TextTest, LettersOfAnySizeAreDrawnInTime) {

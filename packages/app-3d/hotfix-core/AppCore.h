@@ -92,7 +92,8 @@ class AppCore {
   static std::string GetVoiceText(const std::string& id, const std::string& language = {});
   static std::string GetVoiceText(const std::string& id, bool flipAR, const std::string& language);
 
-  // Where a film of the game lies, and whether it could be opened. Without a manager, in the game's own content.
+  // Where a film of the game lies, and whether it could be opened. Without a manager, in the game's own content. One in
+  // content/video/any/ is opened by the path that GetVideoPath returns.
   static std::optional<std::string> GetVideoPath(const std::string& filename, const std::string& language = {});
   static bool OpenMedia(const rt::Ref<rt::MediaPlayer>& player, const std::string& path, bool autoPlay = true,
                         ResManager resMgr = nullptr);

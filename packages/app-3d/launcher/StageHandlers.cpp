@@ -65,10 +65,13 @@ void LogLaunchArgs(const rt::Ref<SubAppLaunchArgs>& args, const std::string& tit
     ZQV::Log::Info(rt::Format("{0}: {1} = {2}", option, key, ToText(value)));
 }
 
-// Nothing is heard while it exists.
+// Nothing is heard while it exists. The volume that the game has set, before or meanwhile, is kept.
 struct Silence {
   Silence() { rt::AudioListener::SetVolume(0); }
-  ~Silence() { rt::AudioListener::SetVolume(1); }
+  ~Silence() {
+    if (rt::AudioListener::GetVolume() == 0) rt::AudioListener::SetVolume(before);
+  }
+  const float before = rt::AudioListener::GetVolume();
 };
 
 void SetPipelineSettings(const rt::Ref<rt::RenderPipelineGlobalSettings>& settings) {
@@ -130,7 +133,6 @@ class SubAppStartedStageHandler : public AppStageHandler {
   void Handle(const rt::Ref<SubApp>& subApp) override {
     const std::string tag = "[SubAppStartedStageHandler]SubApp ";
     ZQV::Log::Info(tag + subApp->GetAppId() + " started.");
-    rt::AudioListener::SetVolume(1);
     const rt::Ref<SubAppLaunchArgs>& args = subApp->GetLaunchArgs();
     if (!args) return ZQV::Log::Info(tag + "Launch Args is null.");
     LogLaunchArgs(args, tag + "Launch Args", tag + "Option", tag + "Launch Args Options is null.");

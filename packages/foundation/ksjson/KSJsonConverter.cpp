@@ -4,6 +4,7 @@
 #include "engine/core/WithNumber.h"
 #include "engine/core/text/Decimal.h"
 #include "engine/core/text/Text.h"
+#include "engine/text/Guid.h"
 #include "foundation/ksjson/KSJsonParser.h"
 #include "foundation/ksjson/KSJsonSerializer.h"
 
@@ -126,6 +127,8 @@ void KSJsonConverter::ConvertRecord(const KSJsonSource& source, const Type& type
     FillMembers(source, type, place);
   } else if (source.GetHeld() && source.GetHeld()->GetType() == &type) {
     type.Assign(place, *source.GetHeld());
+  } else if (&type == &rt::Guid::StaticType()) {
+    *static_cast<rt::Guid*>(place) = rt::Guid::TryParse(source.ToText().value_or("")).value_or(rt::Guid());
   } else if (!isFresh) {
     Reset(type, place);
   }

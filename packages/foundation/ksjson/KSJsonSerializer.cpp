@@ -10,6 +10,7 @@
 #include "engine/math/Quaternion.h"
 #include "engine/math/Shapes.h"
 #include "engine/text/DateTime.h"
+#include "engine/text/Guid.h"
 #include "engine/text/JsonWriter.h"
 #include "foundation/ksjson/KSJsonConversionContext.h"
 #include "foundation/ksjson/KSJsonException.h"
@@ -219,6 +220,7 @@ class Writer {
     if (&type == &rt::DateTime::StaticType()) return WriteDateTime(*static_cast<const rt::DateTime*>(value));
     if (&type == &rt::TimeSpan::StaticType())
       return _out.Raw(rt::ToText(static_cast<const rt::TimeSpan*>(value)->GetTotalMilliseconds()));
+    if (&type == &rt::Guid::StaticType()) return WriteText(static_cast<const rt::Guid*>(value)->ToText());
     if (&type == &rt::Decimal::StaticType()) return _out.Real(static_cast<const rt::Decimal*>(value)->ToDouble());
     if (IsValueType(type)) return WriteParts(_out, type, value);
     WriteMembers(type, value, [&] { return Box(type, value); });

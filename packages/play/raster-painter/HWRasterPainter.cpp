@@ -8,6 +8,7 @@
 #include "engine/graphics/ShaderSupport.h"
 #include "engine/jobs/Jobs.h"
 #include "engine/math/Half.h"
+#include "engine/render/Renderer.h"
 #include "rendering/corvane/core/CollectionExtensions.h"
 #include "rendering/corvane/core/GraphicsInfo.h"
 #include "rendering/corvane/core/ShapeExtensions.h"
@@ -428,6 +429,9 @@ void HWRasterPainter::Draw(const std::string& brushName, const std::string& targ
       .With(Id().rwClipped, clipped)
       .Over(across, up);
 
+  const auto renderer = GetComponent<rt::Renderer>();
+  const auto material = renderer ? renderer->GetSharedMaterial() : nullptr;
+  const bool isOpaque = material && material->GetRenderQueue() < rt::RenderQueue::AlphaTest;
   Texture previous = rt::RenderTexture::GetTemporary(target->GetDescriptor());
   Execute("Draw", [&](rt::CommandBuffer& commands) { commands.CopyTexture(target, previous); });
   Run("Draw", m_Core, m_UseDepth ? Kernel::PixelProgram : Kernel::FastPixelProgram)
@@ -438,7 +442,7 @@ void HWRasterPainter::Draw(const std::string& brushName, const std::string& targ
       .With(Id().color, m_BaseColor)
       .With(Id().colors, brush)
       .With(Id().depth, m_Targets[brushName].depth)
-      .With(Id().ground, m_Targets[targetName].ground)
+      .With(Id().ground, isOpaque ? m_Targets[targetName].ground : rt::Color())
       .With(Id().previousColors, previous)
       .With(Id().rwColors, target)
       .With(Id().clipped, clipped)

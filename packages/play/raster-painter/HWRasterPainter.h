@@ -20,8 +20,9 @@ namespace Kestrum::RasterPainter {
 //   painter->Draw("dot", "skin", false, eye, direction, 0.2f, 10, up, true);
 //   material->SetMainTexture(painter->Peek("skin"));
 //
-// A wipe brings back what the target was last cleared to: a cover that is to be scratched off is written onto a clear
-// one. A skin that begins clear is best cleared to white with alpha 0: that colour shows in the edges of its paint.
+// On an opaque object a wipe brings back what the target was last cleared to. Elsewhere it makes the target clear, such
+// as the cover of a scratch card. A skin that begins clear is best cleared to white with alpha 0: that colour shows in
+// the edges of its paint.
 // Its kernels are the resource "RasterPainter/Core", and Paint.glsl beside it says how colours are blended.
 class HWRasterPainter : public rt::Behaviour {
   RT_OBJECT(HWRasterPainter)

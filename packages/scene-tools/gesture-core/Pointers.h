@@ -19,8 +19,8 @@ class FollowedPointer {
   bool Is(const Pointer& pointer) const { return _press && _press->pointerId == pointer->pointerId; }
   // Takes a press, unless another one is followed that goes on. Returns whether the pointer is the followed one.
   bool Take(const Pointer& press);
-  // Tells that the followed press is over, though the gesture may not have heard of the release: an object that is
-  // hidden just then does not. The finger itself may have come down anew since.
+  // Tells that the followed press is over, though the gesture may not have heard of the release: one that is
+  // switched off just then does not. The finger itself may have come down anew since.
   bool IsLost() const;
   void LetGo() { _press = nullptr; }
   // Returns its move in this frame, in pixels.

@@ -72,7 +72,8 @@ void Turn::OnPaused(bool paused) {
 
 void Turn::Release() {
   _followed.LetGo();
-  _isGliding = _isContinue && _restTime < kRestsAfter && IsStepAccepted() && std::abs(_disAngle) > kGlideStartsAbove;
+  _isGliding = _isContinue && IsActiveAndEnabled() && _restTime < kRestsAfter && IsStepAccepted() &&
+               std::abs(_disAngle) > kGlideStartsAbove;
   RaiseDragEnd();
 }
 

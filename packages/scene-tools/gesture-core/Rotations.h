@@ -171,7 +171,7 @@ class Spin : public rt::Behaviour, public rt::IPointerDownHandler, public rt::IP
   // Comes before the object turns by these angles.
   virtual void RaiseUpdate(rt::Vector3 eulerAngles) = 0;
   void OnFrame() override;
-  // It would not hear the release.
+  // Switched off, it would not hear the release.
   void OnDisabled() override {
     _followed.LetGo();
     _isRotating = false;

@@ -70,7 +70,7 @@ class ScrollPanelGlideController : public PanelController,
 
  protected:
   void OnFrame() override;
-  // It would not hear the finger lift.
+  // Switched off, it would not hear the finger lift.
   void OnDisabled() override { _pause = false; }
 
  private:
@@ -101,7 +101,7 @@ class ScrollPanelMouseController : public PanelController,
 
  protected:
   void OnFrame() override;
-  // It would not hear the drag end: nothing could move the list again, and it could rest between two items.
+  // Switched off, it would not hear the drag end: nothing could move the list, and it could rest between two items.
   void OnDisabled() override;
 
  private:

@@ -49,8 +49,6 @@ class AssetKit::AsyncRecord {
     if (!_isKept) _asset->GetHandle()->Release();
   }
   AsyncRecord(const AsyncRecord&) = delete;
-  // An unload has taken it away meanwhile.
-  bool IsDropped() const { return std::ranges::find(_kit._loadingBundles, _asset) == _kit._loadingBundles.end(); }
   void Keep() { _isKept = true; }
 
  private:
@@ -158,7 +156,8 @@ rt::Task<AssetKit::Asset> AssetKit::LoadAssetAsync(const rt::Type* type, std::st
     AsyncRecord record(*this, handle, key, loadType);
     co_await handle;
     co_await rt::LastUpdate(token);
-    if (record.IsDropped()) {
+    // An unload or the game's end has released it meanwhile.
+    if (!handle->IsValid()) {
       std::string warning = "[LoadAssetAsync] 异步记录中未找到，直接释放： " + key;
       LogWarning(warning);
       co_return CreateErrorAsset(key, handle->GetError() ? handle->GetError() : MakeError<rt::Exception>(warning));

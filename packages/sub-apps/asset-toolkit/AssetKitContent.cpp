@@ -41,6 +41,8 @@ rt::Task<AssetKit::Scene> AssetKit::OpenScene(bool isAsync, std::string abPath, 
     if (isAsync) {
       co_await handle;
       co_await rt::LastUpdate();
+      // The game's end has released it meanwhile.
+      if (!handle->IsValid()) throw rt::OperationCanceledException();
     } else {
       handle->WaitForCompletion();
     }

@@ -5,6 +5,7 @@
 #include "engine/math/Color.h"
 #include "engine/math/Quaternion.h"
 #include "engine/math/Shapes.h"
+#include "engine/text/Guid.h"
 #include "engine/text/Json.h"
 #include "engine/text/Version.h"
 #include "foundation/ksjson/KSJson.h"
@@ -40,6 +41,7 @@ struct Zoo {
   Mood mood = Mood::Calm;
   std::optional<std::string> note;
   rt::Decimal price;
+  rt::Guid key;
   bool operator==(const Zoo&) const = default;
 };
 
@@ -89,7 +91,7 @@ struct Medals {
 
 RT_CLASS(Pet, RT_FIELD(name), RT_FIELD(born), RT_FIELD(home), RT_FIELD(path));
 RT_CLASS(Zoo, RT_FIELD(id), RT_FIELD(scale), RT_FIELD(pets), RT_FIELD(grid), RT_FIELD(byName), RT_FIELD(open),
-         RT_FIELD(mood), RT_FIELD(note), RT_FIELD(price));
+         RT_FIELD(mood), RT_FIELD(note), RT_FIELD(price), RT_FIELD(key));
 RT_CLASS(Box2, RT_PROPERTY(Width), RT_PROPERTY(Label), RT_GETTER(Area), RT_FIELD(count), RT_FIELD(Height),
          RT_FIELD(LOUD).With(Kestrum::Brio::KSJsonIgnoreCase), RT_FIELD(secret).With(Kestrum::Brio::KSJsonIgnore),
          RT_FIELD(inner));
@@ -212,6 +214,7 @@ TEST(KSJson, ARecordComesBackEqual) {
   zoo.open = rt::TimeSpan::FromSeconds(1.5);
   zoo.mood = Mood::Wild;
   zoo.price = rt::Decimal::Parse("12.50");
+  zoo.key = rt::Guid::New();
   auto options = rt::New<KSJsonOptions>();
   for (auto format : {KSJsonOptions::DateTimeFormat::Unix, KSJsonOptions::DateTimeFormat::UnixMilliseconds,
                       KSJsonOptions::DateTimeFormat::Sortable}) {

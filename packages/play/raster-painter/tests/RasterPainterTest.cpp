@@ -169,6 +169,9 @@ TEST_F(RasterPainting, BlendsWipesAndKeepsToItsReach) {
   painter->ClearRenderTarget("skin", {1, 1, 1, 0});
   Stamp(painter);
   EXPECT_EQ(Stamp(painter, true).ColorAt(0.6f, 0.5f), (rt::Color32{255, 0, 0, 41})) << "on a clear skin it fades";
+  painter->ClearRenderTarget("skin", {0, 0, 1, 1});
+  painter->GetComponent<rt::Renderer>()->GetSharedMaterial()->SetRenderQueue(rt::RenderQueue::Transparent);
+  EXPECT_EQ(Stamp(painter, true).ColorAt(0.6f, 0.5f), (rt::Color32{0, 0, 255, 204})) << "a scratch card's cover";
 }
 
 TEST_F(RasterPainting, SlicedAndBakedMapsPaintAsTheWholeOne) {

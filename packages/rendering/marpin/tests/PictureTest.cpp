@@ -403,7 +403,8 @@ TEST_F(PipelinePicture, ALensFlareGlowsUnlessSomethingStandsBeforeIt) {
   At(PassEvent::BeforeRenderingPostProcessing, [](Context& context) {
     context.GetGraphics().DrawLensFlare(context.GetColorTarget(), context.GetColorDescriptor());
   });
-  rt::New<rt::SceneObject>("lamp")->AddComponent<rt::LensFlare>()->GetTransform()->SetPosition({1, 1, 0});
+  const auto bulb = Add(rt::MakeCube(), {1, 1, 0}, Unlit(kRed), {0.4f, 0.4f, 0.4f});
+  bulb->GetSceneObject()->AddComponent<rt::LensFlare>();
   const Picture picture = Draw();
   EXPECT_GT(Seen(picture, {1, 1, 0}).g, 0.8f);
   EXPECT_EQ(Seen(picture, {-1, 1, 0}).g, 0);

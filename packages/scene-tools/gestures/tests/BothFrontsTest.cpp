@@ -168,7 +168,6 @@ BOTH_FRONTS(AnInterruptedDragEndsOnce) {
   system->SetEnabled(true);
 
   Press(kMiddle), Move({550, 250}), box->SetActive(false), Move({700, 250}), Lift(), loop.Step();
-  EXPECT_EQ(Take(), "");
   box->SetActive(true);
   EXPECT_EQ(Take(), "end");
   EXPECT_EQ(Where(box), "1 0 0");

@@ -94,6 +94,16 @@ TEST_F(AssetKitTest, OverlappingLoadsOfOneAssetLeaveNothingOpen) {
   }
 }
 
+TEST_F(AssetKitTest, TheEndOfAGameCallsOffItsLoadsWithoutAnError) {
+  const auto song = kit->LoadAssetAsync<TextAsset>("song.txt");
+  const auto scene = kit->LoadSceneAsync("day.scene", false, true);
+  rt::Assets::TearDown();
+  EXPECT_FALSE(loop.Run(song)->IsLoaded());
+  EXPECT_THROW(loop.Run(scene), rt::OperationCanceledException);
+  EXPECT_FALSE(log.Contains("加载"));
+  loop.StepWithWorkers();
+}
+
 TEST_F(AssetKitTest, ACancelledLoadIsReleased) {
   auto source = New<rt::CancelSource>();
   auto load = kit->LoadAssetAsync<TextAsset>("song.txt", source->GetToken());

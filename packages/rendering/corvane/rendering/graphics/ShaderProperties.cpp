@@ -125,8 +125,8 @@ void EngineGraphics::SetupGlobalProperties() {
   const rt::RenderSettings& scene = rt::RenderSettings::Get();
   const float t = float(rt::Time::GetTime()), delta = rt::Time::GetDeltaTime(), smooth = rt::Time::GetSmoothDeltaTime();
   const rt::Ref<rt::SceneLighting> own = rt::SceneLighting::FindActive(rt::SceneManager::GetActiveScene());
-  const rt::Color fogColor = own ? own->fogColor.value_or(scene.fogColor) : scene.fogColor;
-  const float fogDensity = own ? own->fogDensity.value_or(scene.fogDensity) : scene.fogDensity;
+  const rt::Color fogColor = own ? own->GetFogColor() : scene.fogColor;
+  const float fogDensity = own ? own->GetFogDensity() : scene.fogDensity;
   const float fogLength = scene.fogEndDistance - scene.fogStartDistance;
   const std::array<rt::Vector4, 9> vectors{{
       {t * 0.05f, t, t * 2, t * 3},
