@@ -91,8 +91,8 @@ void MeshSprite::OnCreated() {
   if (texture) material->SetMainTexture(texture);
   if (meshSpriteType == MeshSpriteType::Triangles) return UpdateMeshData();
   const auto size = [](float authored, int pixels) { return authored < 0 ? pixels / 100.f : authored; };
-  SetMeshData(row, col, size(width, texture ? texture->GetWidth() : 0),
-              size(height, texture ? texture->GetHeight() : 0));
+  const rt::Ref<rt::Texture> shown = material->GetMainTexture();  // maybe given while the object was hidden
+  SetMeshData(row, col, size(width, shown ? shown->GetWidth() : 0), size(height, shown ? shown->GetHeight() : 0));
 }
 
 }  // namespace Kestrum::Modules

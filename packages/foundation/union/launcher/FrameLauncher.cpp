@@ -192,7 +192,7 @@ rt::Task<> FrameLauncher::LoadSteps(NativeMessage message, std::optional<WorldGa
     // The host has said exit meanwhile, or has asked for another game.
     if (turn != m_Turn) throw rt::OperationCanceledException();
   }
-  rt::ScriptFiles::SetGiven({});
+  rt::ScriptFiles::SetGiven({});  // a 2D game will name its own
   IsLoadGame = true;
   IsExitGame = false;
   LoadGameMessage = message;

@@ -258,6 +258,11 @@ TEST_F(ShapesTest, MeshSpritesAreGridsThatScriptsBend) {
   const auto flag = object->AddComponent<MeshSprite>();
   flag->SetTexture(dots);
   EXPECT_EQ(flag->vertices[0], (Vector3{-2, -1, 0})) << "the texture's size";
+  const auto hidden = rt::New<rt::SceneObject>("hidden");
+  hidden->SetActive(false);
+  hidden->AddComponent<MeshSprite>()->SetTexture(dots);
+  hidden->SetActive(true);
+  EXPECT_EQ(hidden->GetComponent<MeshSprite>()->vertices[0], flag->vertices[0]);
   const auto sail = rt::New<rt::SceneObject>("sail")->AddComponent<MeshSprite>();
   sail->SetMeshData({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {{0, 0}, {1, 0}, {0, 1}}, {0, 1, 2});
   sail->SetTexture(dots);
