@@ -33,7 +33,6 @@ class TestLoop {
 
   void Step(double seconds = kFrame) {
     Time::MoveManualClock(seconds);
-    const ScriptFiles::OwnWork noOwnWork(false);
     MainLoop::RunFrame();
   }
   void Pass(double seconds) {
