@@ -5,7 +5,6 @@
 #include "engine/device/Device.h"
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/graphics/Immediate.h"
-#include "engine/graphics/TextureTools.h"
 #include "engine/render/Camera.h"
 
 #define SETTING(x) RT_FIELD(x).Hidden().With(rt::Serialized)
@@ -27,7 +26,7 @@ using Format = rt::TextureFormat;
 struct Constants {
   rt::PropertyId origin = "_TempOrigin", matrix = "_TempVPMatrix", resolution = "_TempResolution";
   rt::PropertyId copySource = "_CopySource", copyDestination = "_CopyDestination", copyResolution = "_CopyResolution";
-  rt::PropertyId beneath = "_Beneath", bringsBack = "_BringsBack", picture = "_MainTex", color = "_Color";
+  rt::PropertyId beneath = "_Beneath", bringsBack = "_BringsBack";
 };
 const Constants& Id() {
   static const Constants ids;
@@ -138,7 +137,7 @@ bool BaseDecalPainter::EnsureResult(int index) {
     m_PreviousTextures.resize(m_PropertyIds.size());
     // A copy knows them from its original, whose layers its material shows.
     for (size_t i = m_OwnTextures.size(); i < m_PropertyIds.size(); ++i)
-      m_OwnTextures.push_back(TakeOwnTexture(m_PropertyIds[i]));
+      m_OwnTextures.push_back(m_Material->GetTexture(m_PropertyIds[i]));
   }
   if (Renew(m_BaseTextures[index],
             {.width = m_Width, .height = m_Height, .randomWrite = m_RandomRW, .filterMode = GetFilter(index)})) {
@@ -216,29 +215,15 @@ void BaseDecalPainter::Blit(const rt::Ref<rt::Texture>& from, const Texture& to)
   m_SetterCore->kernelValues[1].Clear();
 }
 
-rt::Ref<rt::Texture> BaseDecalPainter::TakeOwnTexture(rt::PropertyId property) {
-  rt::Ref<rt::Texture> own = m_Material->GetTexture(property);
-  rt::Color tint = rt::Color::White();
-  if (property == Id().picture && m_Material->HasProperty(Id().color) && m_BaseDefaultColor == rt::Color()) {
-    const rt::Color color = m_Material->GetColor();
-    tint = {color.r, color.g, color.b, 1};
-    m_Material->SetColor({1, 1, 1, color.a});
-  }
-  const bool isOpaque = m_Material->GetRenderQueue() <= rt::RenderQueue::LastOpaque;
-  if (!own && (isOpaque || tint != rt::Color::White())) own = rt::Texture2D::White();
-  if (tint == rt::Color::White()) return own;
-  const auto copier = rt::New<rt::Material>(rt::Shader::Find("Unlit/Texture"));
-  copier->SetColor(tint);
-  return rt::MakeScaledCopy(own, own->GetWidth(), own->GetHeight(), copier);
-}
-
 rt::Ref<rt::Texture> BaseDecalPainter::GetBeginning(int index) const {
   return m_BaseDefaultColor == rt::Color() && size_t(index) < m_OwnTextures.size() ? m_OwnTextures[index] : nullptr;
 }
 
 void BaseDecalPainter::Begin(int index) {
-  const auto texture = GetBeginning(index);
-  texture ? Blit(texture, m_BaseTextures[index]) : Initialize(m_BaseTextures[index], m_BaseDefaultColor);
+  if (const auto texture = GetBeginning(index)) return Blit(texture, m_BaseTextures[index]);
+  const bool isAuthored = m_BaseDefaultColor != rt::Color(),
+             isOpaque = m_Material->GetRenderQueue() <= rt::RenderQueue::LastOpaque;
+  Initialize(m_BaseTextures[index], isAuthored || !isOpaque ? m_BaseDefaultColor : rt::Color::White());
 }
 
 void BaseDecalPainter::Clear(int index) {

@@ -52,10 +52,11 @@ class BaseDecalPainter : public rt::Component, public rt::ISaveCallbacks {
   AUTHORED_PROPERTY(rt::Ref<rt::Material>, Wiper)
   AUTHORED_PROPERTY(rt::Ref<rt::Mesh>, TargetMesh)
   // What a new or cleared layer shows. While it is (0, 0, 0, 0), that is the texture which the material had before the
-  // painter came, in the material's "_Color", which turns white: it would tint the stickers. One that is set later
-  // tints the whole layer. Without a texture that colour alone is shown, but a white transparent material begins clear.
-  // Soft edges mix with this colour even where it is transparent, so a clear layer in the stickers' own colour leaves
-  // them no dark rim.
+  // painter came, or white on an opaque material without one. Soft edges mix with this colour even where it is
+  // transparent, so a clear layer in the stickers' own colour leaves them no dark rim.
+  //
+  // The material's colour tints the stickers too, and layers that children have saved count on that: a blue sticker is
+  // blue on a white material, where the orange of a ball stands here.
   AUTHORED_PROPERTY(rt::Color, BaseDefaultColor)
   // The last stamp as the projector saw it, and the mesh's texture coordinates under it.
   const Texture& GetResult() const { return m_Result; }
@@ -95,7 +96,6 @@ class BaseDecalPainter : public rt::Component, public rt::ISaveCallbacks {
   // Makes the textures that work on the layer needs. Returns false when there is no material to show it.
   bool EnsureResult(int index);
   rt::FilterMode GetFilter(int index) const;
-  rt::Ref<rt::Texture> TakeOwnTexture(rt::PropertyId property);
   // Returns the texture that a new layer shows, or none where it shows a colour.
   rt::Ref<rt::Texture> GetBeginning(int index) const;
   void Begin(int index);
