@@ -3,6 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Exception.h"
 #include "engine/core/Log.h"
+#include "engine/files/ScriptFiles.h"
 #include "engine/scene/SceneObject.h"
 #include "engine/tasks/Threads.h"
 #include "engine/text/Json.h"
@@ -91,6 +92,7 @@ void ScriptedHost::Send(const std::string& object, const std::string& method, co
   Ref<SceneObject> target = SceneObject::Find("/" + object);
   if (!target) target = SceneObject::Find(object);
   if (!target) throw InvalidOperationException("the engine has no object named " + object);
+  const ScriptFiles::OwnWork noOwnWork(false);  // it is the engine that works on what it hears
   if (!Tell(*target, method, text)) LogError("Nothing on " + object + " receives " + method);
 }
 bool ScriptedHost::Tell(const SceneObject& object, const std::string& method, const std::string& text) {

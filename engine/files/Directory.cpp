@@ -56,7 +56,9 @@ void Collect(const std::string& path, std::string_view pattern, Search search, b
     if (entry.isFolder == folders && Path::Matches(entry.name, pattern)) found.push_back(full);
     if (entry.isFolder && !entry.isLink && search == Search::AllBelow) inner.push_back(std::move(full));
   }
-  for (const std::string& folder : inner) Collect(folder, pattern, search, folders, found);
+  // What a 2D game may not open is left out, and fails nobody who looks through all that lies around it.
+  for (const std::string& folder : inner)
+    if (ScriptFiles::MayOpen(folder, ScriptFiles::Use::Read)) Collect(folder, pattern, search, folders, found);
 }
 
 // Returns whether the folder is there now, whoever made it. Else errno tells why not.

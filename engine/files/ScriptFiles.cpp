@@ -34,14 +34,14 @@ struct Places {
   explicit Places(const std::vector<std::string>& given = {}) {
     for (const std::string& each : given) roots.push_back(Resolve(each));
   }
-  const std::string data = Resolve(AppFolders::GetPersistentData());
+  const std::string data = Resolve(AppFolders::GetPersistentData()), cache = Resolve(AppFolders::GetTemporaryCache());
   const std::string package = Path::GetDirectoryName(Resolve(AppFolders::GetData()));  // with its other parts
-  std::vector<std::string> roots{data, Resolve(AppFolders::GetTemporaryCache())};
+  std::vector<std::string> roots{data, cache};
 };
 
 std::mutex lock;
 std::shared_ptr<const Places> places;  // none while no 2D game plays
-const StateReset reset([] { ScriptFiles::SetGiven({}); });
+const StateReset reset(Until::ProcessEnds, [] { ScriptFiles::SetGiven({}); });
 thread_local bool isOwnWork = false;
 
 std::shared_ptr<const Places> GetPlaces() {
@@ -49,14 +49,26 @@ std::shared_ptr<const Places> GetPlaces() {
   return places;
 }
 
-// Whether it is code, a 3D game, or an entry of the persistent data that the app believes.
-bool IsAppsOwn(const std::string& path, const std::string& data) {
+// Whether it is code, a 3D game, or an entry of the persistent data or the cache that the app believes.
+bool IsAppsOwn(const std::string& path, const Places& open) {
   const std::string name = FoldFileName(Path::GetFileName(path)), folder = Path::GetDirectoryName(path);
   const auto isNamed = [&](std::string_view own) { return name == FoldFileName(own); };
   std::error_code error;
   return ScriptFiles::IsCode(name) || isNamed(kStructure) || fs::exists(path + "/" + kStructure, error) ||
-         (folder == data && std::ranges::any_of(AppFolders::kOwn, isNamed)) ||
-         (isNamed(AppFolders::kSaves) && Path::GetDirectoryName(folder) == data);
+         ((folder == open.data || folder == open.cache) && std::ranges::any_of(AppFolders::kOwn, isNamed)) ||
+         (isNamed(AppFolders::kSaves) && Path::GetDirectoryName(folder) == open.data);
+}
+
+bool IsOpen(const std::string& path, ScriptFiles::Use use, const Places& open) {
+  const std::string wanted = Resolve(path);
+  const auto liesIn = [&](const std::string& root) { return !root.empty() && (wanted + "/").starts_with(root + "/"); };
+  if (use == ScriptFiles::Use::Read && liesIn(open.package)) return true;
+  return std::ranges::any_of(open.roots, [&](const std::string& root) {
+    if (!liesIn(root)) return false;
+    std::string place = wanted;
+    while (place.size() > root.size() && !IsAppsOwn(place, open)) place = Path::GetDirectoryName(place);
+    return place.size() == root.size();
+  });
 }
 
 [[noreturn]] void Refuse(const std::string& path) {
@@ -78,22 +90,17 @@ void ScriptFiles::SetGiven(std::vector<std::string> filesAndFolders) {
 bool ScriptFiles::IsCode(const std::string& path) { return FoldFileName(path).ends_with(".dll.bytes"); }
 
 void ScriptFiles::CheckPath(const std::string& path, Use use) {
-  std::shared_ptr<const Places> open = GetPlaces();
-  if (!open) open = std::make_shared<const Places>();
-  const std::string wanted = Resolve(path);
-  const auto liesIn = [&](const std::string& root) { return !root.empty() && (wanted + "/").starts_with(root + "/"); };
-  if (use == Use::Read && liesIn(open->package)) return;
-  for (const std::string& root : open->roots) {
-    if (!liesIn(root)) continue;
-    std::string place = wanted;
-    while (place.size() > root.size() && !IsAppsOwn(place, open->data)) place = Path::GetDirectoryName(place);
-    if (place.size() == root.size()) return;
-  }
-  Refuse(path);
+  const std::shared_ptr<const Places> open = GetPlaces();
+  if (!IsOpen(path, use, open ? *open : Places())) Refuse(path);
+}
+
+bool ScriptFiles::MayOpen(const std::string& path, Use use) {
+  const std::shared_ptr<const Places> open = isOwnWork ? nullptr : GetPlaces();
+  return !open || IsOpen(path, use, *open);
 }
 
 void ScriptFiles::CheckOpening(const std::string& path, Use use) {
-  if (!isOwnWork && GetPlaces()) CheckPath(path, use);
+  if (!MayOpen(path, use)) Refuse(path);
 }
 
 void ScriptFiles::CheckTree(const std::string& folder) {
@@ -102,7 +109,7 @@ void ScriptFiles::CheckTree(const std::string& folder) {
   CheckPath(folder);
   std::error_code error;
   for (fs::recursive_directory_iterator entry(Resolve(folder), error), end; entry != end; entry.increment(error))
-    if (IsAppsOwn(entry->path(), open->data)) Refuse(entry->path());
+    if (IsAppsOwn(entry->path(), *open)) Refuse(entry->path());
 }
 
 }  // namespace rt

@@ -14,7 +14,7 @@ class ScriptFiles {
  public:
   enum class Use { Read, Change };
 
-  // A 2D game begins. It ends with the state that lasts until a game's end, or when nothing is given. Paths in later
+  // A 2D game begins. With nothing given another game does: what is left of a 2D game is held until then. Paths in later
   // answers of the host are not given: scripts can have it repeat a text of their own.
   static void SetGiven(std::vector<std::string> filesAndFolders);
 
@@ -23,7 +23,8 @@ class ScriptFiles {
   // These throw an UnauthorizedAccessException for what is no 2D game's, whether it is named, or "..", or a link, leads
   // there. The app's package may be read.
   static void CheckPath(const std::string& path, Use use = Use::Change);
-  // While a 2D game plays.
+  // These two hold while a 2D game plays.
+  static bool MayOpen(const std::string& path, Use use);
   static void CheckOpening(const std::string& path, Use use);
   // For a folder that goes with all that is in it.
   static void CheckTree(const std::string& folder);

@@ -3,6 +3,7 @@
 #include "engine/core/EngineObject.h"
 #include "engine/core/Exception.h"
 #include "engine/core/StateReset.h"
+#include "engine/files/ScriptFiles.h"
 #include "engine/tasks/CancelToken.h"
 #include "engine/tasks/RoutineRunner.h"
 #include "engine/tasks/Threads.h"
@@ -119,6 +120,8 @@ void MainLoop::Remove(std::string_view phase, std::string_view step) {
 void MainLoop::RunFrame() {
   State& state = Instance();
   if (std::exchange(state.running, true)) throw InvalidOperationException("a frame is already running");
+  // The host's own files end here: what runs in a frame may be a game's.
+  const ScriptFiles::OwnWork noOwnWork(false);
   std::shared_ptr<const Phases> phases = state.phases;
   Time::BeginFrame();
   for (const LoopPhase& phase : *phases) {

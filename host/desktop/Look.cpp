@@ -4,7 +4,6 @@
 #include <filesystem>
 
 #include "engine/files/Directory.h"
-#include "engine/files/ScriptFiles.h"
 #include "engine/graphics/GraphicsDevice.h"
 #include "engine/render/RenderPipeline.h"
 #include "engine/scene/SceneManager.h"
@@ -24,14 +23,11 @@ class AssetNames : public rt::Object, public rt::AssetResolver {
 }  // namespace
 
 void WritePicture(const std::string& path, int samplesAfter) {
+  rt::Directory::Create(std::filesystem::absolute(path).parent_path());
   rt::GraphicsDevice& device = rt::GraphicsDevice::Get();
   device.SetScreenSamples(kSmoothSamples);
   rt::RenderLoop::RenderFrame();
-  {
-    const rt::ScriptFiles::OwnWork ownWork;  // a 2D game may be playing
-    rt::Directory::Create(std::filesystem::absolute(path).parent_path());
-    rt::WritePng(rt::TargetId::CameraTarget(), path);
-  }
+  rt::WritePng(rt::TargetId::CameraTarget(), path);
   device.SetScreenSamples(samplesAfter);
   std::printf("picture: %s\n", path.c_str());
 }

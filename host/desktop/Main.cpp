@@ -9,6 +9,7 @@
 #include "engine/core/text/Text.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
+#include "engine/files/ScriptFiles.h"
 #include "host/desktop/Session.h"
 #include "host/desktop/Window.h"
 
@@ -55,6 +56,7 @@ ExitStatus Play(CommandLine line, const std::vector<std::string>& games, const f
   if (visits) line.storage.clear();  // it installs the pond
   if (!line.storage.empty()) TakeStorage(line.storage = fs::absolute(line.storage));
 
+  const rt::ScriptFiles::OwnWork hostsWork;  // between the frames: it writes pictures of any game
   Session session(line, games);
   if (window) {
     std::puts("Escape is the back key, F2 writes a picture, F3 prints the objects; --help tells more");

@@ -55,7 +55,7 @@ std::string MakeTemporaryFolder() {
 
 // A worker may still write a file that it had begun. What stays after a second lies in /tmp.
 void DeleteTemporaryFolder(const std::string& folder) {
-  const rt::ScriptFiles::OwnWork ownWork;  // a 2D game may not have ended well
+  const rt::ScriptFiles::OwnWork ownWork;  // the last game may have been a 2D one
   for (int tries = 0; tries < 100; ++tries) {
     try {
       rt::Directory::Delete(folder);

@@ -51,8 +51,8 @@ struct ScriptFilesTest : testing::Test {
 }  // namespace
 
 TEST_F(ScriptFilesTest, A2DGameReachesNeitherFilesOfOthersNorWhatTheAppBelieves) {
-  for (const char* file : {"photos/a", "data/mine", "data/subapp/a", "data/ann/appdata/a", "games/hall/a",
-                           "games/hall/app.struct.json", "games/pairs/a", "data/_pkr.cache"})
+  for (const char* file : {"photos/a", "data/mine", "data/subapp/a", "data/ann/appdata/a", "cache/cachefiles/a",
+                           "games/hall/a", "games/hall/app.struct.json", "games/pairs/a", "data/_pkr.cache"})
     app.Write(file, "kept");
   std::filesystem::create_directory_symlink(app / "photos", app / "data/link");
   const std::pair<std::string, std::string> closed[] = {{app / "photos", "a"},
@@ -63,13 +63,15 @@ TEST_F(ScriptFilesTest, A2DGameReachesNeitherFilesOfOthersNorWhatTheAppBelieves)
                                                         {app / "data/subapp", "a"},
                                                         {app / "data/SubApp", "a"},
                                                         {app / "data/ann/appdata", "a"},
+                                                        {app / "cache/cachefiles", "a"},
                                                         {app / "games/hall", "a"}};
   ScriptFiles::SetGiven({"", app / "games/"});
   for (const auto& [folder, file] : closed) EXPECT_EQ(FindOpen(folder, file), "") << folder;
   std::string onThread;
   std::thread([&] { onThread = FindOpen(app / "photos", "a"); }).join();
   EXPECT_EQ(onThread, "");
-  // What holds something closed does not go with it.
+  // Whoever looks through all folders finds what is his, and what holds something closed does not go with it.
+  EXPECT_EQ(Directory::GetFiles(app / "games", "*", Directory::Search::AllBelow), std::vector{app / "games/pairs/a"});
   for (const char* folder : {"data", "data/ann", "games"}) EXPECT_ANY_THROW(Directory::Delete(app / folder)) << folder;
   for (const char* name : {"_pkr.cache", "_PKR.cache", "x/hotfix.dll.bytes", "hotfix.DLL.byte\u017F",
                            "hotfix.dll.by\u200Dtes", "x/app.struct.json"})

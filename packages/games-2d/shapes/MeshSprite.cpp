@@ -28,8 +28,9 @@ rt::Ref<rt::Material> MeshSprite::GetMaterial() {
 void MeshSprite::SetTexture(const rt::Ref<rt::Texture>& value) {
   if (!value) return;
   GetMaterial()->SetMainTexture(value);
-  // A script that adds this has no texture yet, which would give the size.
-  if (width == 0 && height == 0) SetSize(value->GetWidth() / 100.f, value->GetHeight() / 100.f);
+  // When a script adds this, the grid has no size: there was no texture to give it. A mesh of the script's own stays.
+  const bool isPoint = !vertices.empty() && std::ranges::count(vertices, rt::Vector3()) == std::ssize(vertices);
+  if (isPoint) SetSize(value->GetWidth() / 100.f, value->GetHeight() / 100.f);
 }
 
 void MeshSprite::UpdateMeshData() {
@@ -90,8 +91,8 @@ void MeshSprite::OnCreated() {
   if (texture) material->SetMainTexture(texture);
   if (meshSpriteType == MeshSpriteType::Triangles) return UpdateMeshData();
   const auto size = [](float authored, int pixels) { return authored < 0 ? pixels / 100.f : authored; };
-  SetMeshData(row, col, size(width, texture ? texture->GetWidth() : 0),
-              size(height, texture ? texture->GetHeight() : 0));
+  const rt::Ref<rt::Texture> shown = material->GetMainTexture();  // maybe given while the object was hidden
+  SetMeshData(row, col, size(width, shown ? shown->GetWidth() : 0), size(height, shown ? shown->GetHeight() : 0));
 }
 
 }  // namespace Kestrum::Modules

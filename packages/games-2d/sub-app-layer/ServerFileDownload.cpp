@@ -89,7 +89,9 @@ class ServerFileDownload : public Framework::Base::Singleton::Singleton<ServerFi
   bool GetDownloadStatus(const std::string& url) const { return !GetDownloadItems(url); }
 
   bool IsExist(const std::string& urlOrName) const try {
-    return rt::File::Exists(GetFilePath(urlOrName));
+    const std::string path = GetFilePath(urlOrName);
+    // Older versions have kept login pages as pictures.
+    return rt::File::Exists(path) && !ZQV::Impl::DL::IsPageInPlaceOfFile(path, *rt::File::OpenRead(path));
   } catch (const rt::Exception&) {
     return false;
   }

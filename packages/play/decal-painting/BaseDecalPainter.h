@@ -52,9 +52,10 @@ class BaseDecalPainter : public rt::Component, public rt::ISaveCallbacks {
   AUTHORED_PROPERTY(rt::Ref<rt::Material>, Wiper)
   AUTHORED_PROPERTY(rt::Ref<rt::Mesh>, TargetMesh)
   // What a new or cleared layer shows. While it is (0, 0, 0, 0), that is the texture which the material had before the
-  // painter came, in the material's "_Color", which turns white: it would tint the stickers. Without a texture that
-  // colour alone is shown, but a white transparent material begins clear. Soft edges mix with this colour even where it
-  // is transparent, so a clear layer in the stickers' own colour leaves them no dark rim.
+  // painter came, in the material's "_Color", which turns white: it would tint the stickers. One that is set later
+  // tints the whole layer. Without a texture that colour alone is shown, but a white transparent material begins clear.
+  // Soft edges mix with this colour even where it is transparent, so a clear layer in the stickers' own colour leaves
+  // them no dark rim.
   AUTHORED_PROPERTY(rt::Color, BaseDefaultColor)
   // The last stamp as the projector saw it, and the mesh's texture coordinates under it.
   const Texture& GetResult() const { return m_Result; }

@@ -173,7 +173,7 @@ class QMRTTweenMaterialFloat : public QMRTPropertyTween {
  protected:
   void FindTarget() override { TakeOwn(rendererTarget, *targetTransform); }
   bool HasTarget() const override { return rendererTarget && rendererTarget->GetSharedMaterial(); }
-  void Read(rt::Vector3& value) override { value.x = rendererTarget->GetMaterial()->GetFloat(shaderFloatKey); }
+  void Read(rt::Vector3& value) override { value.x = rendererTarget->GetSharedMaterial()->GetFloat(shaderFloatKey); }
   void Write() override { rendererTarget->GetMaterial()->SetFloat(shaderFloatKey, currentValue.x); }
 };
 

@@ -3,6 +3,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/text/Text.h"
+#include "engine/crypto/Cipher.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/MemoryStream.h"
@@ -63,7 +64,7 @@ void BinaryFilePreferences::Load() {
   try {
     std::optional<rt::Bytes> bytes = rt::File::ReadIfThere(path);
     _isUnread = false;
-    if (bytes && !bytes->empty()) ReadEntries(encryptor ? encryptor->Decode(*bytes) : std::move(*bytes), stored);
+    if (bytes && !bytes->empty()) Decode(std::move(*bytes), stored);
   } catch (...) {
     _isDamaged = !_isUnread;
     if (_isDamaged || !isRepeated)
@@ -78,6 +79,18 @@ void BinaryFilePreferences::Load() {
 BinaryFilePreferences::Dict& BinaryFilePreferences::GetDict() {
   if (_isUnread) Load();
   return dict;
+}
+
+void BinaryFilePreferences::Decode(rt::Bytes bytes, Dict& entries) const {
+  if (!encryptor) return ReadEntries(std::move(bytes), entries);
+  try {
+    ReadEntries(encryptor->Decode(bytes), entries);
+  } catch (const rt::Exception&) {
+    if (!entries.empty()) throw;
+    // It may have been kept before the app had a key of its own. Some bytes of another key look right until they are
+    // read.
+    ReadEntries(rt::DecryptAes(bytes, DefaultEncryptor::DEFAULT_KEY, DefaultEncryptor::DEFAULT_IV), entries);
+  }
 }
 
 void BinaryFilePreferences::ReadEntries(rt::Bytes bytes, Dict& entries) {

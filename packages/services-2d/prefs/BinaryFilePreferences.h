@@ -37,6 +37,7 @@ class BinaryFilePreferences : public Preferences {
  private:
   using Dict = rt::OrderedMap<std::string, std::string>;
   Dict& GetDict();
+  void Decode(rt::Bytes bytes, Dict& entries) const;
   static void ReadEntries(rt::Bytes bytes, Dict& entries);
   rt::Bytes WriteEntries() const;
   void KeepDamagedFile();

@@ -43,13 +43,6 @@ DefaultEncryptor::DefaultEncryptor(std::optional<rt::Bytes> givenKey, std::optio
 
 rt::Bytes DefaultEncryptor::Encode(rt::ByteView plain) { return rt::EncryptAes(plain, key, iv); }
 
-rt::Bytes DefaultEncryptor::Decode(rt::ByteView cipher) {
-  try {
-    return rt::DecryptAes(cipher, key, iv);
-  } catch (const rt::CryptographicException&) {
-    // It may have been kept before the app had a key of its own.
-    return rt::DecryptAes(cipher, DEFAULT_KEY, DEFAULT_IV);
-  }
-}
+rt::Bytes DefaultEncryptor::Decode(rt::ByteView cipher) { return rt::DecryptAes(cipher, key, iv); }
 
 }  // namespace Kestrum::Prefs

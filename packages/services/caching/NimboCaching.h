@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/files/AppFolders.h"
 #include "services/caching/NimboCachePool.h"
 
 namespace Kestrum::Nimbo::Caching {
@@ -21,7 +22,7 @@ class INimboCacheItemFactory : public rt::Interface {
 // Before Intiailize() and after ClearEverything() the other calls throw an InvalidOperationException.
 class NimboCaching {
  public:
-  static constexpr const char* BASE_PATH = "cachefiles";
+  static constexpr const char* BASE_PATH = rt::AppFolders::kCopies;
   static constexpr const char* DEFAULT_POOL_NAME = "default";
 
   // Pools that are made from now on give it to their items.

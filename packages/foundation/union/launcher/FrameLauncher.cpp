@@ -4,6 +4,7 @@
 #include "engine/core/Log.h"
 #include "engine/core/text/Format.h"
 #include "engine/device/Application.h"
+#include "engine/files/ScriptFiles.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/tasks/Delay.h"
 #include "engine/tasks/FullFrameRate.h"
@@ -191,6 +192,7 @@ rt::Task<> FrameLauncher::LoadSteps(NativeMessage message, std::optional<WorldGa
     // The host has said exit meanwhile, or has asked for another game.
     if (turn != m_Turn) throw rt::OperationCanceledException();
   }
+  rt::ScriptFiles::SetGiven({});  // a 2D game will name its own
   IsLoadGame = true;
   IsExitGame = false;
   LoadGameMessage = message;

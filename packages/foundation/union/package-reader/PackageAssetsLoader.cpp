@@ -337,7 +337,8 @@ std::vector<std::string> PackageAssetsLoader::GetDirectories(const std::string& 
 }
 
 std::string PackageAssetsLoader::GetCopies(bool isHashed) {
-  return rt::AppFolders::GetTemporaryCache() + "/cachefiles/" + (isHashed ? "__fsal__" : "__fsal/_");
+  return rt::Path::Combine(rt::AppFolders::GetTemporaryCache(), rt::AppFolders::kCopies,
+                           isHashed ? "__fsal__" : "__fsal/_");
 }
 
 void PackageAssetsLoader::ClearCachesFor3D(bool useCache) {

@@ -200,9 +200,8 @@ class DebugInfo : public rt::Behaviour {
 
   // Stays when the scene goes, in place of what has stayed since an earlier visit to it.
   void KeepAlone() {
-    for (const auto& other : rt::SceneManager::FindComponents<DebugInfo>(true)) {
-      if (other.Get() != this && !other->GetTransform()->GetParent()) rt::Destroy(other->GetSceneObject());
-    }
+    static rt::WeakRef<DebugInfo> kept;
+    if (const auto earlier = std::exchange(kept, rt::WeakRef(this)).Lock()) rt::Destroy(earlier->GetSceneObject());
     rt::SceneManager::KeepAcrossLoads(GetSceneObject());
   }
 

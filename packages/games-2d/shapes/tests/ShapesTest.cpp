@@ -258,6 +258,15 @@ TEST_F(ShapesTest, MeshSpritesAreGridsThatScriptsBend) {
   const auto flag = object->AddComponent<MeshSprite>();
   flag->SetTexture(dots);
   EXPECT_EQ(flag->vertices[0], (Vector3{-2, -1, 0})) << "the texture's size";
+  const auto hidden = rt::New<rt::SceneObject>("hidden");
+  hidden->SetActive(false);
+  hidden->AddComponent<MeshSprite>()->SetTexture(dots);
+  hidden->SetActive(true);
+  EXPECT_EQ(hidden->GetComponent<MeshSprite>()->vertices[0], flag->vertices[0]);
+  const auto sail = rt::New<rt::SceneObject>("sail")->AddComponent<MeshSprite>();
+  sail->SetMeshData({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {{0, 0}, {1, 0}, {0, 1}}, {0, 1, 2});
+  sail->SetTexture(dots);
+  EXPECT_EQ(sail->vertices.size(), 3u) << "a mesh of the script's own";
   flag->SetMeshData(3, 2, 2, 1);
   EXPECT_EQ(flag->triangles, (std::vector{0, 3, 1, 1, 3, 4, 1, 4, 2, 2, 4, 5}));
   EXPECT_EQ(flag->vertices[0], (Vector3{-1, -0.5f, 0}));

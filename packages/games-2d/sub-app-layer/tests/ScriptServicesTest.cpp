@@ -148,6 +148,8 @@ TEST_F(ScriptServicesTest, FilesAreDownloadedOnceAndStayInTheirFolder) {
           "files:IsExist('sub/other.png'), files:IsExist(bear), files:IsMatch('^a+$', 'aa'), files:GetStringMD5('')"),
       "bad,bad,bad,bad,early,good True True False False True d41d8cd98f00b204e9800998ecf8427e");
   EXPECT_EQ(rt::File::ReadAllText(app / "cache/ServerFiles_e2d/lamp.png"), "lamp");
+  app.Write("cache/ServerFiles_e2d/bear.png", "<html>Kept by an older version");
+  EXPECT_EQ(Run("return files:IsExist(bear)"), "False");
   EXPECT_EQ(Run(R"(
     for _, name in ipairs{'../x', '/etc/passwd', 'http://a.b:80/..', 'http://a.b:80/', 'a/../../b'} do
       if pcall(files.GetFilePath, files, name) then return name end

@@ -13,7 +13,8 @@ RT_CLASS(IRSFeature, RT_BASES(Corvane::Rendering::IRSBaseFeature));
 
 using Corvane::Rendering::CorvanePassEvent;
 
-// Beside a renderer: lets that object alone glow. It needs a bloom asset and a combiner shader.
+// Beside a renderer: lets that object alone glow. It needs a bloom asset and a combiner shader. Decals on the object
+// are hidden, since it is drawn after them.
 class BloomRenderer : public Corvane::Rendering::IRSBaseRenderer {
   RT_OBJECT(BloomRenderer)
   CorvanePassEvent GetPassEvent() const override { return m_PassEvent; }
@@ -39,8 +40,11 @@ class BloomRenderer : public Corvane::Rendering::IRSBaseRenderer {
 
   void OnCombined(Corvane::Rendering::EngineGraphics& graphics,
                   const rt::RenderTextureDescriptor& descriptor) override {
+    const rt::Ref<rt::Renderer>& own = GetRenderer();
+    // What is transparent is drawn later anyway.
+    if (!m_OverrideRenderer && own->GetSharedMaterial()->GetRenderQueue() > rt::RenderQueue::LastOpaque) return;
     graphics.SetViewport(Corvane::RenderTextureDescriptorExtension::GetViewport(descriptor));
-    graphics.DrawRenderer(m_OverrideRenderer ? m_OverrideRenderer : GetRenderer());
+    graphics.DrawRenderer(m_OverrideRenderer ? m_OverrideRenderer : own);
   }
 
  private:

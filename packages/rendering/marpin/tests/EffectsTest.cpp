@@ -61,6 +61,22 @@ TEST_F(PipelineEffects, AFrameBlurTakesTheSkyAndWhatGlowsAlong) {
   EXPECT_GT(Seen(Draw(), atItsEdge).g, 0.1f);
 }
 
+TEST_F(PipelineEffects, ARoundThingGlowsWithSmoothEdgesTooAndGlassStaysGlass) {
+  SetScreen(128, 128);
+  AddFeature("Marpin.Rendering.IRSFeature");
+  const auto ball = Add(rt::MakeSphere(), {}, Unlit({1, 0, 0, 1}));
+  auto glowing = rt::Cast<::Corvane::Rendering::IRSBaseRenderer>(
+      ball->GetSceneObject()->AddComponent(*rt::Type::Find("BloomRenderer")));
+  glowing->SetCombinerShader(rt::Shader::Find("Corvane/ISR/Over"));
+  Author(*glowing, "m_Bloom", rt::DataAsset::Create<::Corvane::Rendering::Bloom>());
+  for (bool isSmooth : {false, true}) {
+    marpin->SetMultiSampleAntiAliasing(isSmooth);
+    EXPECT_GT(Seen(Draw(), {0.56f, 0, 0}).r, 0.06f) << isSmooth;
+  }
+  ball->SetSharedMaterial(Unlit({1, 0, 0, 0.4f}));
+  EXPECT_LT(Seen(Draw(), {}).r, 0.7f);
+}
+
 TEST_F(PipelineEffects, ABloomRendererLetsItsObjectAloneGlow) {
   SetScreen(128, 128);
   AddFeature("Marpin.Rendering.IRSFeature");

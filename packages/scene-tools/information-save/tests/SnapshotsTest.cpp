@@ -1,4 +1,5 @@
 #include "engine/animation/Director.h"
+#include "engine/device/Screen.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
 #include "engine/render/TrailRenderer.h"

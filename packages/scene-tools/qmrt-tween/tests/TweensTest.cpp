@@ -174,6 +174,12 @@ TEST_F(TweensTest, AMaterialFadesAndGlowsFromWhereItIsOnTheTarget) {
   Frames(3);
   EXPECT_EQ(material->GetColor(), (rt::Color{1, 0, 0, 0.5f}));
   EXPECT_EQ(material->GetFloat("_Glow"), 5);
+
+  const auto still = New<rt::SceneObject>()->AddComponent<rt::MeshRenderer>();
+  still->SetSharedMaterial(material);
+  still->GetSceneObject()->AddComponent<QMRTTweenMaterialFloat>()->shaderFloatKey = "_Glow";
+  Frames(1);
+  EXPECT_EQ(still->GetSharedMaterial(), material) << "a tween that rests leaves it shared";
 }
 
 TEST_F(TweensTest, ATweenChangesWhatItsAuthorChoseWhereNothingStandsWithIt) {

@@ -107,17 +107,18 @@ void SharedBlackboard::OnEnabled() {
   if (std::exchange(_initialized, true)) return;
   // The app closes the bundle between two scenes, and the next one makes the asset anew.
   const std::string file = rt::AssetBundle::FindFile(*this);
-  const auto earlier = std::ranges::find_if(sharedOnes, [&](const SharedOne& each) {
-    return each.asset && !file.empty() && each.file == file;
-  });
-  const rt::Ref<Blackboard> board = earlier == sharedOnes.end() ? nullptr : earlier->asset->_val;
+  for (const SharedOne& earlier : sharedOnes) {
+    if (!earlier.asset || file.empty() || earlier.file != file) continue;
+    _val = earlier.asset->_val;
+    return;
+  }
   sharedOnes.push_back({this, file});
-  if (!board) return Initialize(false);
-  _val = board;
+  Initialize(false);
 }
 
 void SharedBlackboard::OnDestroyed() {
-  if (_val) _val->Dispose();
+  // That of an earlier asset goes with that one.
+  if (_val && _val->GetRootObject().Get() == this) _val->Dispose();
   _val = nullptr;
   if (_errorCollector) _errorCollector->Dispose();
 }

@@ -10,6 +10,7 @@
 #include "engine/device/Preferences.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
+#include "engine/files/Path.h"
 #include "engine/lua/LuaEnvironment.h"
 #include "engine/math/Vector.h"
 #include "engine/text/Version.h"
@@ -261,13 +262,34 @@ TEST(PreferenceEncryptor, GivesThePublishedVectorsAndChecksItsKeys) {
   DefaultEncryptor::DEFAULT_KEY = "another key here";
   EXPECT_THROW(rt::New<DefaultEncryptor>()->Decode(empty), rt::CryptographicException);
 
-  // The app's manifest goes first. What was kept before it named a key is still read.
-  const rt::Bytes old = rt::New<DefaultEncryptor>()->Encode("best");
+  // The app's manifest goes first.
   constexpr std::string_view kKey = "a key of the app", kVector = "and its vector !";
   rt::AndroidDevice::Get().metaData = {{"PreferencesKey", rt::ToBase64(kKey)},
                                        {"PreferencesVector", rt::ToBase64(kVector)}};
   EXPECT_EQ(rt::New<DefaultEncryptor>()->Encode("text"), rt::EncryptAes("text", kKey, kVector));
-  EXPECT_EQ(rt::New<DefaultEncryptor>()->Decode(old), rt::Bytes({'b', 'e', 's', 't'}));
+}
+
+TEST_F(Stores, WhatWasKeptBeforeTheAppHadAKeyIsStillRead) {
+  constexpr std::string_view kKey = "a key of the app", kVector = "and its vector !";
+  // One in 256 files looks right to the new key, too, until it is read.
+  const auto looksRight = [&](const rt::Bytes& kept) {
+    try {
+      return rt::DecryptAes(kept, kKey, kVector), true;
+    } catch (const rt::CryptographicException&) {
+      return false;
+    }
+  };
+  int best = 1000;
+  rt::Bytes kept;
+  do {
+    kept = rt::New<DefaultEncryptor>()->Encode(std::string("\1\0\0\0\4best\4", 10) + std::to_string(++best));
+  } while (!looksRight(kept));
+  rt::Directory::Create(rt::Path::GetDirectoryName(file));
+  rt::File::WriteAllBytes(file, kept);
+  rt::AndroidDevice::Get().metaData = {{"PreferencesKey", rt::ToBase64(kKey)},
+                                       {"PreferencesVector", rt::ToBase64(kVector)}};
+  Preferences::Register(rt::New<BinaryFilePreferencesFactory>());
+  EXPECT_EQ(Reload()->GetInt("best"), best);
 }
 
 }  // namespace

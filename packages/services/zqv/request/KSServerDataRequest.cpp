@@ -188,31 +188,29 @@ void KSServerDataRequest::OnServerData(const std::string& payload) {
 
 void KSServerDataRequest::Evaluate(const std::string& key, const Json& response) {
   if (opToken.IsCancelled()) return Fail(991, kCancelled);
-  // While a later attempt is under way, the failure of an earlier one says little.
-  auto retry = [&](int status, const std::string& info, const std::string& statusString = "") {
-    if (key == requestKeys.back()) Retry(status, info, statusString);
-  };
   // What is no object says as little as an empty one.
   auto members = response ? response->AsDictionary() : nullptr;
   if (!members) members = rt::New<Brio::KSJsonDictionary>();
   std::optional<std::string> resultCode = Find(members, "resultCode"), resultMessage = Find(members, "resultMessage");
   std::optional<std::string> status = Find(members, "status");
-  if (resultCode && resultMessage) {
-    int code = rt::TryParse<int>(*resultCode).value_or(400);
-    if (code == 400) return Fail(code, *resultMessage, *resultCode);
-    if (code != 0) return retry(code, *resultMessage, *resultCode);
-  } else if (status) {
-    int code = rt::TryParse<int>(*status).value_or(0);
-    std::optional<std::string> info = Find(members, "message");
-    if (!info) info = Find(members, "info");
-    if (code != 1) return retry(code, info.value_or("无法获取状态及信息"));
-  } else {
+  const bool hasResult = resultCode && resultMessage;
+  const int code = rt::TryParse<int>(hasResult ? *resultCode : status.value_or("")).value_or(hasResult ? 400 : 0);
+  if (code == (hasResult ? 0 : 1)) {
+    LogInfo("请求成功：" + url);
+    auto data = members->find("data");
+    return Succeed(data == members->end() ? nullptr : data->second);
+  }
+  // While a later attempt is under way, the failure of an earlier one says little.
+  if (key != requestKeys.back()) return;
+  if (hasResult && code == 400) return Fail(code, *resultMessage, *resultCode);
+  if (hasResult) return Retry(code, *resultMessage, *resultCode);
+  if (!status) {
     LogInfo(rt::Format("无法解析服务端返回的数据，url:{0}, response: {1}", url, KSJson::Serialize(response)));
     return Fail(999, "无法获取状态及信息");
   }
-  LogInfo("请求成功：" + url);
-  auto data = members->find("data");
-  Succeed(data == members->end() ? nullptr : data->second);
+  std::optional<std::string> info = Find(members, "message");
+  if (!info) info = Find(members, "info");
+  Retry(code, info.value_or("无法获取状态及信息"));
 }
 
 void KSServerDataRequest::Retry(int status, const std::string& info, const std::string& statusString) {

@@ -110,11 +110,21 @@ bool DropFrom(const rt::Ref<SWEntity>& entity, rt::Vector3 place) {
     return true;
   }
   const rt::Ref<PhysicsSettings> settings = PhysicsSettings::GetCurrent();
-  const auto ground =
-      FindPlace(rt::Ray::Towards(place, settings->gravity), settings->maxRaycastDistance, entity->GetTransform());
-  if (ground)
-    MoveTo(entity, StandOff(*ground, EntityExtensions::GetPlaceOffset(entity, *ground)), Enter(EntityStates::Settle));
-  return ground.has_value();
+  const auto find = [down = rt::Ray::Towards(place, settings->gravity), reach = settings->maxRaycastDistance](
+                        const rt::Ref<SWEntity>& toy) { return FindPlace(down, reach, toy->GetTransform()); };
+  const auto ground = find(entity);
+  if (!ground) return false;
+  const float offset = EntityExtensions::GetPlaceOffset(entity, *ground);
+  MoveTo(entity, StandOff(*ground, offset), [place, find, way = ground->distance](const rt::Ref<SWEntity>& toy) {
+    // What it was to lie on may have gone meanwhile.
+    constexpr float kGap = 0.1f;
+    const auto now = find(toy);
+    if (now && now->distance > way + kGap)
+      DropFrom(toy, place);
+    else
+      EntityStateExtensions::GotoState(toy, EntityStates::Settle);
+  });
+  return true;
 }
 
 void ComeDownAfter(const rt::Ref<rt::Transform>& thing, const rt::Ref<SWEntity>& toy) {
@@ -214,10 +224,15 @@ void LifeLikeDragResultHandler::Handle(const EntityDropContext& dropContext, Ent
 
 void LifeLikeDragResultHandler::GoBack(const EntityDropContext& dropContext) {
   MoveTo(dropContext.Entity, dropContext.OriginPosition,
-         [place = dropContext.OriginParent](const rt::Ref<SWEntity>& ent) {
+         [place = dropContext.OriginParent, hadGround = dropContext.HadGround](const rt::Ref<SWEntity>& ent) {
            const rt::Ref<SWEntity> parent = EntityMoves::FindEntity(place.parentId);
            Slots::EntityPlacementController::PutIntoOrOnto(ent, parent, place.parentData.SlotIndex);
-           if (ent->GetEntityData()->GetCurrentState() == EntityStates::Drag) LayDown(ent);
+           if (ent->GetEntityData()->GetCurrentState() != EntityStates::Drag) return;
+           // What it stood on may have gone meanwhile.
+           if (hadGround && !LifeLikeEntityRigidbodyComponent::HasGround(ent->GetTransform()))
+             DropFrom(ent, ent->GetTransform()->GetPosition());
+           else
+             LayDown(ent);
          });
 }
 

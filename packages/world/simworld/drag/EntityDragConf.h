@@ -37,6 +37,7 @@ struct EntityDropContext {
   bool Releasable = false;
   bool Cancelled = false;
   EntityParentRefInfo OriginParent = {};  // the slot in which it was then
+  bool HadGround = false;                 // stood on something there
   rt::Ref<rt::Camera> View = {};          // saw the press; none for a cancelled drag
 };
 

@@ -100,6 +100,7 @@ void EntityDragControllerBase::OnMouseDown(const Data& data) {
   if (!ent) return;
   _originPos = ent->GetTransform()->GetPosition();
   _originParent = ent->GetEntityData()->parentInfo;
+  _hadGround = LifeLikeEntityRigidbodyComponent::HasGround(ent->GetTransform());
   _downPos = _position = data->position;
 }
 
@@ -163,8 +164,8 @@ void EntityDragControllerBase::EndDrag(const Data& data) {
   if (!_isDragging) return;
   const DragEnd end{this};
   const rt::Vector2 mouse = _position + _mouseOffset;
-  const EntityDropContext ctx{GetOwnerEntity(),      _dragConf, mouse,         _originPos,
-                              _dragConf->releasable, false,     _originParent, GetView(data)};
+  const EntityDropContext ctx{GetOwnerEntity(), _dragConf,     mouse,      _originPos,   _dragConf->releasable,
+                              false,            _originParent, _hadGround, GetView(data)};
   OnEndDrag(data);
   RunActions(GetOwnerEntity(), _dragConf->onDragEnd);
   // An action may have stopped the drag or destroyed the entity.
@@ -180,7 +181,7 @@ void EntityDragControllerBase::ResetDrag() {
   OnResetDrag();
   _isDragging = false;
   Conclude(EntityDragResult::Reset,
-           {GetOwnerEntity(), _dragConf, _originPos.XY(), _originPos, false, true, _originParent}, {});
+           {GetOwnerEntity(), _dragConf, _originPos.XY(), _originPos, false, true, _originParent, _hadGround}, {});
 }
 
 void EntityDragControllerBase::Conclude(EntityDragResult result, const EntityDropContext& ctx,

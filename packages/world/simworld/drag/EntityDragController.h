@@ -66,6 +66,7 @@ class EntityDragControllerBase : public EntityMoveControllerBase {
   rt::Ref<EntityDragConfBase> _dragConf;
   rt::Vector3 _originPos;             // of the entity, when it was pressed
   EntityParentRefInfo _originParent;  // its slot then
+  bool _hadGround = false;            // and whether it stood on something
 
  private:
   void Conclude(EntityDragResult result, const EntityDropContext& ctx, const rt::RayHit& hitInfo);

@@ -20,26 +20,26 @@ EntitySlideController::EntitySlideController(const rt::Ref<SWEntity>& entity)
   if (_slideData.IsNull()) throw rt::NullReferenceException("无法获取EntitySlideConf");
 }
 
-EntitySlideController::SlidePlane EntitySlideController::GetPlane() const {
+EntitySlideController::SlidePlane EntitySlideController::GetPlane(const Data& data) const {
   if (!_slideData->useCameraPlane)
     return {_slideData->planeTransform->GetPosition(), _slideData->planeTransform->GetUp()};
   return {GetOwnerEntity()->GetTransform()->GetPosition() + _slideData->planeOrigin,
-          -rt::Camera::GetMain()->GetTransform()->GetForward()};
+          -GetView(data)->GetTransform()->GetForward()};
 }
 
 rt::Vector3 EntitySlideController::FindPoint(const SlidePlane& plane, const Data& data) const {
-  const rt::Ray ray = rt::Camera::GetMain()->ScreenPointToRay({data->position.x, data->position.y, 0});
+  const rt::Ray ray = GetView(data)->ScreenPointToRay({data->position.x, data->position.y, 0});
   return PlaneUtil::GetPointToPlane(ray, plane.origin, plane.normal);
 }
 
 void EntitySlideController::OnMouseDown(const Data& data) {
-  if (GetOwnerEntity()) _mouseDownPos = FindPoint(GetPlane(), data);
+  if (GetOwnerEntity()) _mouseDownPos = FindPoint(GetPlane(data), data);
 }
 
 void EntitySlideController::OnDrag(const Data& data) {
   const rt::Ref<SWEntity> ent = GetOwnerEntity();
   if (!ent || !_mouseDownPos) return;
-  const SlidePlane plane = GetPlane();
+  const SlidePlane plane = GetPlane(data);
   const rt::Vector3 slide = (FindPoint(plane, data) - *_mouseDownPos).Normalized();
   // A drag may begin with the press, before the finger goes anywhere.
   if (slide == rt::Vector3()) return;

@@ -26,7 +26,7 @@ class EntitySlideController : public EntityMoveControllerBase {
   struct SlidePlane {
     rt::Vector3 origin, normal;
   };
-  SlidePlane GetPlane() const;
+  SlidePlane GetPlane(const Data& data) const;
   rt::Vector3 FindPoint(const SlidePlane& plane, const Data& data) const;
 
   const rt::Ref<EntitySlideConf> _slideData;
@@ -44,7 +44,7 @@ class EntitySlideConf : public EntityMoveConf, public ICreateEntityControllerSim
     RecordList<rt::Ref<IEntityActionConf>> actions = std::vector<rt::Ref<IEntityActionConf>>();
   };
 
-  // The finger slides on a plane that faces the camera, through the entity's place and this offset.
+  // The finger slides on a plane that faces its camera, through the entity's place and this offset.
   bool useCameraPlane = false;
   rt::Vector3 planeOrigin;
   // Otherwise the plane goes through this place and across its up.

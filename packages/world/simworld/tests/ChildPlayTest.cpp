@@ -173,8 +173,7 @@ class Child : public LivingWorld {
       if (std::abs(at.x) > 11 || std::abs(at.z) > 11 || at.y < -0.5f) note(" has left the room");
       if ((StateOf(toy) == "Parented") != bool(toy->GetTransform()->GetParent())) note(" has a state of another place");
       if (CountRecords(toy->GetInstanceId()) != 1) note(" is not recorded once");
-      if (isInUse && !toy->GetTransform()->GetParent() && toy->GetComponent<rt::RigidBody>() && !HasGround(toy))
-        note(" hangs in the air");
+      if (isInUse && !toy->GetTransform()->GetParent() && !HasGround(toy)) note(" hangs in the air");
     }
     if (Crafting::EntityCraftingExtensions::IsCrafting(Find(kOven))) wrong.push_back("the oven does not end");
     return wrong;
@@ -229,7 +228,8 @@ class Child : public LivingWorld {
   static bool HasGround(const Ref<SWEntity>& toy) {
     const rt::Bounds bounds = toy->GetComponent<rt::Collider>()->GetBounds();
     const float x = bounds.extents.x * 0.7f, z = bounds.extents.z * 0.7f;
-    const std::vector<Vector3> places{{}, {x, 0, 0}, {-x, 0, 0}, {0, 0, z}, {0, 0, -z}};
+    const std::vector<Vector3> places{{},         {x, 0, 0}, {-x, 0, 0}, {0, 0, z},  {0, 0, -z},
+                                      {x, 0, z}, {x, 0, -z}, {-x, 0, z}, {-x, 0, -z}};
     return std::ranges::any_of(places, [&](Vector3 aside) {
       const Vector3 from = bounds.center + aside + Vector3(0, bounds.extents.y, 0);
       return std::ranges::any_of(rt::Physics::RaycastAll({from, {0, -1, 0}}, 3, ~0u), [&](const rt::RayHit& hit) {

@@ -108,6 +108,14 @@ struct Dragging : testing::Test, EntityWorld {
     return Wake(basket);
   }
 
+  // The toys are seen through a camera of their own from now on, and the main one looks elsewhere.
+  void AddMainCamera() {
+    camera->GetSceneObject()->SetTag("");
+    auto main = New<rt::SceneObject>("main");
+    main->SetTag("MainCamera");
+    main->GetTransform()->SetPosition({0, 90, 0});
+    main->AddComponent<rt::Camera>();
+  }
   Vector2 ScreenOf(Vector3 place) const { return camera->WorldToScreenPoint(place).XY(); }
   Vector2 ScreenOf(const Ref<SWEntity>& entity) const { return ScreenOf(PlaceOf(entity) + Vector3{0, 0.5f, 0}); }
   static Vector3 PlaceOf(const Ref<SWEntity>& toy) { return toy->GetTransform()->GetPosition(); }
@@ -236,6 +244,7 @@ TEST_F(Dragging, ASlideRunsTheActionsOfItsDirection) {
   }
   auto door = MakeAsleepWith("door", {}, conf);
   Wake(door);
+  AddMainCamera();
   const Vector2 start = ScreenOf(door);
   // With MoveOnly a drag begins with the press, and a mere tap slides nothing.
   for (const auto mode : {EntityTouchConf::TouchMode::TapAndMove, EntityTouchConf::TouchMode::MoveOnly}) {
@@ -320,13 +329,25 @@ TEST_F(Dragging, APileComesDownWhenItsLowestGoes) {
   }
 }
 
-// The toys are seen through a camera of their own, and the main one looks elsewhere.
+// It is on its way there, or still in a hand.
+TEST_F(Dragging, AToyComesDownWhereWhatItWasToStandOnHasGone) {
+  for (bool isDropped : {true, false}) {
+    auto below = MakeToy("below", {}), toy = MakeToy("toy", {0, 1, 0});
+    Drag(toy, ScreenOf({0, 1, 0}));
+    if (isDropped) Up();
+    below->Destroy(true);
+    if (!isDropped) toy->GetController<EntityDragControllerBase>()->InvokeResetDrag();
+    loop.Pass(1);
+    EXPECT_EQ(StateOf(toy), "Settle");
+    EXPECT_LT(rt::Distance(PlaceOf(toy), {}), 0.01f) << isDropped;
+    if (!isDropped) Up();
+    toy->Destroy(true);
+    loop.Step();
+  }
+}
+
 TEST_F(Dragging, AToyIsDraggedWhereItIsSeen) {
-  camera->GetSceneObject()->SetTag("");
-  auto main = New<rt::SceneObject>("main");
-  main->SetTag("MainCamera");
-  main->GetTransform()->SetPosition({0, 90, 0});
-  main->AddComponent<rt::Camera>();
+  AddMainCamera();
   auto conf = New<EntityDragConf>();
   conf->keepMouseOffset = true;
   auto toy = Wake(MakeAsleepWith("toy", {}, conf));

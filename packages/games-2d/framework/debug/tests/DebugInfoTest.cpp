@@ -84,11 +84,15 @@ TEST_F(DebugInfoTest, TheFiguresOfASceneSeeTheNextOnesButNotTheNextGame) {
   rt::SceneManager::LoadScene("__Empty__");
   loop.Step();
   EXPECT_TRUE(canvas);
-  const auto again = rt::New<rt::SceneObject>("canvas");
-  again->AddComponent<rt::Text>();
-  test::Add(again, "Kestrum.Others.DebugInfo");
+  rt::Ref<rt::SceneObject> again;
+  for (int i = 0; i < 2; ++i) {
+    again = rt::New<rt::SceneObject>("canvas");
+    again->AddComponent<rt::Text>();
+    test::Add(again, "Kestrum.Others.DebugInfo");
+  }
   loop.Step();
   EXPECT_FALSE(canvas) << "the child has come back to the scene";
+  EXPECT_TRUE(again) << "of two in one scene, one stays";
   rt::StateReset::RunAll(rt::Until::GameEnds);
   EXPECT_FALSE(again);
 }

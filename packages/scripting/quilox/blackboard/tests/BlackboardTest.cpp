@@ -270,12 +270,12 @@ TEST_F(Blackboards, ASharedOneIsThereBetweenTwoScenesThatUseIt) {
   test::TempFolder folder;
   folder.Write("wallet.asset", wallet);
   for (int coins : {0, 5, 10}) {
-    // Each scene has the app open the bundle, and close it in the end.
+    // Each scene has the app open the bundle, and close it in the end. Others may destroy what they have loaded.
     rt::Ref<rt::AssetBundle> bundle = rt::AssetBundle::Load(folder.GetPath());
     rt::Ref<Blackboard> board = bundle->LoadAsset<SharedBlackboard>("wallet.asset")->GetBlackboard();
     EXPECT_EQ(board->Get<int>("coins"), coins);
     board->Set<int>("coins", coins + 5);
-    bundle->Close();
+    coins == 5 ? bundle->Unload(true) : bundle->Close();
     EXPECT_EQ(BlackboardMaster::Get("wallet")->Get<int>("coins"), coins + 5);
   }
 }

@@ -44,23 +44,22 @@ float IN_ListForeachLoop::GetDuration() const {
 void IN_ListForeachLoop::OnBegin() {
   _nextItem = 0;
   BasicLoopInstruction::OnBegin();
-  if (rt::Ref<UntypedList> items = _timeCore.IsNewRun() ? Fields::ListIn(list) : nullptr) SetOut(*items);
 }
 
 // How long the body takes may depend on the item.
-void IN_ListForeachLoop::SetOut(UntypedList& items) {
-  for (int i = 0; i < items.GetCount() && _core->fullDuration <= 0; ++i) {
-    item->SetRawValue(items.GetRaw(i));
+void IN_ListForeachLoop::MeasureLines() {
+  BasicLoopInstruction::MeasureLines();
+  rt::Ref<UntypedList> items = _isPrepared ? Fields::ListIn(list) : nullptr;
+  if (!items) return;
+  for (int i = 0; i < items->GetCount() && _core->fullDuration <= 0; ++i) {
+    item->SetRawValue(items->GetRaw(i));
     _core->UpdateData();
   }
-  if (_core->fullDuration <= 0) return;
-  ArrangeLines(items);
+  if (_core->fullDuration > 0) ArrangeLines(*items);
   for (const Line& line : _lines) {
     item->SetRawValue(line.item);
     line.body->UpdateData();
-    Begin(*line.body);
   }
-  _timeCore.ResetTime();
 }
 
 std::vector<rt::Ref<InstructionStackCore>> IN_ListForeachLoop::GetLines() const {

@@ -33,6 +33,7 @@ class IN_ListForeachLoop : public BasicLoopInstruction {
  protected:
   void BeforeReInitialize(ReInitializeOptions options) override;
   void OnBegin() override;
+  void MeasureLines() override;
   std::vector<rt::Ref<InstructionStackCore>> GetLines() const override;
   bool PlayTo(float fullTime) override;
 
@@ -41,7 +42,6 @@ class IN_ListForeachLoop : public BasicLoopInstruction {
     rt::Box item;
     rt::Ref<InstructionStackCore> body;
   };
-  void SetOut(UntypedList& items);
   rt::Ref<InstructionStackCore> MakeCopy() const;
   // Gives each item its time line, in the order of the list. The first one's is `_core`.
   void ArrangeLines(UntypedList& items);

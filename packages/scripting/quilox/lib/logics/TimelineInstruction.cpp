@@ -36,8 +36,12 @@ void TimelineInstruction<Base>::ForEachLine(F call) {
 
 template <class Base>
 void TimelineInstruction<Base>::Measure() {
-  if (this->GetState() != InstructionState::Evaluating)
-    ForEachLine([](InstructionStackCore& line) { line.UpdateData(); });
+  if (this->GetState() != InstructionState::Evaluating) MeasureLines();
+}
+
+template <class Base>
+void TimelineInstruction<Base>::MeasureLines() {
+  ForEachLine([](InstructionStackCore& line) { line.UpdateData(); });
 }
 
 template <class Base>
@@ -49,10 +53,8 @@ void TimelineInstruction<Base>::OnPrewarm() {
 template <class Base>
 void TimelineInstruction<Base>::OnBegin() {
   // Not every owner prewarms. Since one did, the script may have changed the variables that make the durations.
-  if (_isPrepared)
-    ForEachLine([](InstructionStackCore& line) { line.UpdateData(); });
-  else if (_timeCore.IsNewRun())
-    OnPrewarm();
+  if (!_isPrepared && _timeCore.IsNewRun()) OnPrewarm();
+  if (_isPrepared) MeasureLines();
   _isPrepared = false;
   _timeCore.ResetTime();
   ForEachLine([&](InstructionStackCore& line) { Begin(line); });

@@ -326,6 +326,9 @@ TEST_F(DownloadTest, WrongFilesDoNotStay) {
   const std::string picture = folder / "client/bear.png";
   EXPECT_EQ(ErrorOf(Finish(DL::DownloadFile(server->GetUrl("/bear.png"), picture))), ErrorType::ChecksumMismatch);
   EXPECT_FALSE(rt::File::Exists(picture));
+  // What the checksum vouches for is the file, whatever it looks like.
+  const auto vouched = Checked(" <html>Please log in");
+  EXPECT_EQ(ErrorOf(Finish(DL::DownloadFile(server->GetUrl("/bear.png"), picture, vouched))), std::nullopt);
 }
 
 TEST_F(DownloadTest, ServersWithoutRangesOrSize) {
@@ -382,7 +385,8 @@ TEST_F(DownloadTest, EndsWithAnErrorThatSaysWhy) {
   slow = Start({.stallAfter = 0}, patient);
   loop.Pass(15);
   EXPECT_FALSE(slow->IsDone());
-  slow->Stop();
+  loop.Pass(20);
+  EXPECT_EQ(ErrorOf(slow), ErrorType::Timeout) << "a dead server still ends it";
   server->Behave();
 
   server->ForgetRequests();

@@ -239,7 +239,8 @@ TEST_F(ServerRequestTest, TimesOutIsTriedAgainAndSucceeds) {
   EXPECT_EQ(host->GetCalls("base/getRequest").size(), 2u);
   EXPECT_FALSE(waiting.IsCompleted());
   // On a slow net the answer to the first attempt comes now. Only a good one counts.
-  Answer("base/getRequest", 0, R"({"status":0,"message":"busy"})");
+  for (const char* bad : {R"({"status":0,"message":"busy"})", R"({"resultCode":"","resultMessage":"late"})", "{}"})
+    Answer("base/getRequest", 0, bad);
   EXPECT_EQ(host->GetCalls("base/getRequest").size(), 2u);
   EXPECT_FALSE(waiting.IsCompleted());
   Answer("base/getRequest", 0, R"({"status":1,"data":{"games":[7]}})");

@@ -294,6 +294,34 @@ TEST_F(Scripts, LoopsTakeTheTimeOfTheirPasses) {
   EXPECT_EQ(Problems(), "");
 }
 
+TEST_F(Scripts, EachItemOfALoopTakesItsOwnTime) {
+  // Each balloon pops after a delay. The time line around the loop counts them behind it.
+  auto clip = [](const rt::Ref<Quillfox::Instruction>& instruction) {
+    return rt::New<Lib::InstructionStackClip>(Lib::AddMode::Append, 0, instruction);
+  };
+  auto wait = Make("Wait"), pop = Make("Number2Operation b=1"), look = Make("Number2Operation b=0");
+  auto each = Make<Lib::IN_ListForeachLoop>("ListForeachLoop list=[0.0,1.5,0.5]");
+  const auto popped = Basic::Int(0), seen = Basic::Int(0);
+  Put(wait, "duration", each->item = Basic::Float(0));
+  for (const char* field : {"a", "result"}) Put(pop, field, popped);
+  Put(look, "a", popped);
+  Put(look, "result", seen);
+  each->GetCore()->clips = {clip(wait), clip(pop)};
+  auto around = Make<Lib::BasicLoopInstruction>("ListForLoop");
+  around->GetCore()->clips = {clip(each), clip(look)};
+  around->OnValidate();
+  for (int run = 0; run < 2; ++run) {
+    std::string counts;
+    popped->SetValue(0);
+    for (bool runs = true; runs && counts.size() < 20;) {
+      runs = Step(around, 0.6f).starts_with("Running");
+      counts += std::to_string(popped->GetValue());
+    }
+    EXPECT_EQ(counts + "/" + std::to_string(seen->GetValue()), "223/3") << run;
+  }
+  EXPECT_EQ(Problems(), "");
+}
+
 TEST_F(Scripts, EachThingOfALoopHopsInItsOwnPlaceWhateverHasLeftTheList) {
   using Things = Quillfox::List<rt::Ref<rt::Transform>>;
   auto things = rt::New<Things>();

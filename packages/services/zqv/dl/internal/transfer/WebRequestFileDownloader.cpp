@@ -113,8 +113,9 @@ rt::Task<> WebRequestFileDownloader::Finish(rt::Ref<DownloadStream> stream) {
   _finishing = true;
   // In one go, so that no stop can leave a file that looks complete and was never checked.
   bool isGood = co_await RunLong([order = _order, workPath = _workPath, stream] {
-    if (!MatchesChecksum(order.options->ChecksumType, order.options->Checksum, stream->Finish()) ||
-        IsPageInPlaceOfFile(order.destPath, *rt::File::OpenRead(workPath))) {
+    const std::string& type = order.options->ChecksumType;
+    if (!MatchesChecksum(type, order.options->Checksum, stream->Finish()) ||
+        (rt::IsBlank(type) && IsPageInPlaceOfFile(order.destPath, *rt::File::OpenRead(workPath)))) {
       rt::File::Delete(workPath);
       return false;
     }
