@@ -28,7 +28,8 @@ struct AnimatorState {
   RT_RECORD(AnimatorState)
   std::string path;  // "Open", or "Door.Open" in the group "Door"
   Ref<AnimationClip> clip;
-  float speed = 1;  // below 0 the clip is played from its end to its beginning, without its events
+  // Below 0 the clip is played from its end to its beginning, without its events. Normalized times count from that end.
+  float speed = 1;
   int layer = 0;
 
   std::string_view GetName() const { return std::string_view(path).substr(path.rfind('.') + 1); }

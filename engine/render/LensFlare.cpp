@@ -13,14 +13,11 @@ void LensFlare::Enter() { active.push_back(this); }
 void LensFlare::Leave() { std::erase(active, this); }
 const std::vector<LensFlare*>& LensFlare::GetActive() { return active; }
 
-// How far the flare's object, as the bulb of a lamp, reaches around it. What is nearer to the camera hides the flare.
-static float GetReach(const LensFlare& flare) {
-  float reach = 0;
-  for (const Ref<Renderer>& part : flare.GetComponentsInChildren<Renderer>()) {
-    const Bounds bounds = part->GetBounds();
-    reach = std::max(reach, Distance(bounds.center, flare.GetTransform()->GetPosition()) + bounds.extents.Magnitude());
-  }
-  return reach;
+// Returns how far along the sight the flare's object begins, as the bulb of a lamp. What is nearer hides the flare.
+static float FindFront(const LensFlare& flare, const Ray& sight, float distance) {
+  for (const Ref<Renderer>& part : flare.GetComponentsInChildren<Renderer>())
+    if (float enter; Raycast(part->GetBounds(), sight, enter)) distance = std::min(distance, enter);
+  return distance * 0.99f;  // depths are rounded
 }
 
 void LensFlare::DrawAll(CommandBuffer& commands, const Ref<Material>& material, const Camera& camera,
@@ -39,7 +36,8 @@ void LensFlare::DrawAll(CommandBuffer& commands, const Ref<Material>& material, 
     commands.SetGlobalColor("_FlareColorValue", flare->color * strength);
     commands.SetGlobal("_FlareData0",
                        Vector4{clip.x / clip.w, clip.y / clip.w, flare->size / camera.GetAspect(), flare->size});
-    const Vector3 front = MoveTowards(at, eye, std::min(GetReach(*flare), Distance(at, eye) / 2));
+    const Ray sight = camera.ViewportPointToRay(camera.WorldToViewportPoint(at));
+    const Vector3 front = sight.GetPoint(std::max(FindFront(*flare, sight, Distance(at, sight.origin)), 0.0f));
     const Vector4 nearest = viewProjection * Vector4{front.x, front.y, front.z, 1};
     commands.SetGlobal("_FlareData1", Vector4{nearest.z / nearest.w * 0.5f + 0.5f, 0, 0, 0});
     commands.DrawFullScreen(material, 0);

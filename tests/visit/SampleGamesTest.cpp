@@ -248,7 +248,10 @@ TEST(SampleGamesTest, LeavingAGameFromACustomFolderIsSilent) {
   WaitFor(loop, "pond");
   SubAppSystem::Launch("hall");
   EXPECT_TRUE(loop.RunUntil([] { return rt::AudioListener::GetVolume() == 0; }));
+  rt::AudioListener::SetVolume(0);
   WaitFor(loop, "hall");
+  EXPECT_EQ(rt::AudioListener::GetVolume(), 0) << "the game has muted itself meanwhile";
+  rt::AudioListener::SetVolume(1);
   EXPECT_GT(test::Listen(loop, 0.5).Peak(), 0.005f);
   stage.ExitGame();
   EXPECT_TRUE(loop.RunUntil([&] { return stage.HasExited(); }));

@@ -165,7 +165,9 @@ Ref<SceneObject> PointerInputModule::FindDropTarget(const Ref<PointerEventData>&
   const Ref<SceneObject>& over = data->pointerCurrentRaycast.object;
   const Ref<SceneObject> taker = FindEventHandler<IDropHandler>(over);
   const Ref<EventSystem> system = GetEventSystem();
-  if (!system || !isDragged(over) || isDragged(taker)) return taker;
+  // A list that is scrolled stays where it is: nobody carries it to what lies behind.
+  const bool isCarried = dragged->GetPosition() != data->dragStart;
+  if (!system || !isCarried || !isDragged(over) || isDragged(taker)) return taker;
   std::vector<RaycastResult> hits;
   system->RaycastAll(data, hits);
   const auto behind = std::ranges::find_if(hits, [&](const RaycastResult& hit) { return !isDragged(hit.object); });
@@ -176,6 +178,8 @@ void PointerInputModule::ProcessRelease(const Ref<PointerEventData>& data) {
   // Who hears of a release may end the module's work, and with it all presses: this one ends but once.
   if (!_releasing.insert(data->pointerId).second) return;
   Ref<SceneObject> over = data->pointerCurrentRaycast.object;
+  // Who hears of the release may take the dragged object home.
+  const Ref<SceneObject> dropTarget = data->dragging && data->pointerDrag ? FindDropTarget(data) : nullptr;
   if (data->GetPointerPress())
     SendEvent(data->GetPointerPress(), &IPointerUpHandler::OnPointerUp, data);
   else
@@ -185,7 +189,7 @@ void PointerInputModule::ProcessRelease(const Ref<PointerEventData>& data) {
     SendEvent(clicked, &IPointerClickHandler::OnPointerClick, data);
   }
   bool wasDragging = data->dragging && data->pointerDrag;
-  if (wasDragging) SendEvent(FindDropTarget(data), &IDropHandler::OnDrop, data);
+  if (wasDragging) SendEvent(dropTarget, &IDropHandler::OnDrop, data);
   data->eligibleForClick = false;
   data->SetPointerPress(nullptr);
   data->rawPointerPress = nullptr;
@@ -214,6 +218,7 @@ void PointerInputModule::ProcessDrag(const Ref<PointerEventData>& data) {
   if (!data->dragging && data->pointerDrag->GetActiveInHierarchy() &&
       ShouldStartDrag(data->pressPosition, data->position, threshold, data->useDragThreshold)) {
     data->dragging = true;  // already now: whoever hears of it may end it
+    data->dragStart = data->pointerDrag->GetTransform()->GetPosition();
     SendEvent(data->pointerDrag, &IBeginDragHandler::OnBeginDrag, data);
   }
   if (!data->dragging) return;

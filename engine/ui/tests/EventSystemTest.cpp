@@ -606,20 +606,21 @@ TEST_F(EventSystemTest, ATriggerLeavesDragsAndDropsWithoutAnEntryToOthers) {
   auto basket = AddImage("basket", {0, 0, 120, 120})->GetSceneObject();
   basket->AddComponent<DropAndScroll>();
   basket->GetTransform()->SetAsFirstSibling();
-  InputFeed::TouchDown(0, {30, 30});
-  InputFeed::TouchMove(0, {45, 30});
-  loop.Step();
-  EXPECT_EQ(Frame(), "panel potential, panel begin, panel drag 15");
-  InputFeed::TouchUp(0);
-  EXPECT_EQ(Frame(), "basket drop of panel, panel end") << "the panel lies under the finger itself";
+  auto swipe = [&](const Ref<SceneObject>& carried) {
+    InputFeed::TouchDown(0, {40, 40});
+    InputFeed::TouchMove(0, {55, 40});
+    loop.Pass(0.1);
+    if (carried) carried->GetTransform()->SetPosition(carried->GetTransform()->GetPosition() + Vector3{15, 0, 0});
+    InputFeed::TouchUp(0);
+    return Frame();
+  };
+  const std::string drag = "panel potential, panel begin, panel drag 15, ";
+  EXPECT_EQ(swipe(nullptr), drag + "panel end") << "it has stayed where it was, as a list does";
+  EXPECT_EQ(swipe(panel), drag + "basket drop of panel, panel end") << "the panel lies under the finger itself";
 
   trigger->triggers.emplace_back().eventID = EventTriggerType::EndDrag;
   trigger->triggers.back().callback->AddListener([&](Base) { Diary::Write(*trigger, "end"); });
-  InputFeed::TouchDown(0, {30, 30});
-  InputFeed::TouchMove(0, {45, 30});
-  InputFeed::TouchUp(0);
-  loop.Pass(0.1);
-  EXPECT_EQ(Diary::Take(), "icon end") << "it lies on the panel, and not in the basket";
+  EXPECT_EQ(swipe(icon), "icon end") << "it lies on the panel, and not in the basket";
 }
 
 // A window that can be dragged about, with a button in it.

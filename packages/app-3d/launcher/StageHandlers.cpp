@@ -1,5 +1,7 @@
 #include "app-3d/launcher/StageHandlers.h"
 
+#include <cmath>
+
 #include "engine/assets/Assets.h"
 #include "engine/audio/AudioListener.h"
 #include "engine/core/Describe.h"
@@ -65,11 +67,12 @@ void LogLaunchArgs(const rt::Ref<SubAppLaunchArgs>& args, const std::string& tit
     ZQV::Log::Info(rt::Format("{0}: {1} = {2}", option, key, ToText(value)));
 }
 
-// Nothing is heard while it exists. The volume that the game has set, before or meanwhile, is kept.
+// Nothing is heard while it exists. The volume that the game has set, before or meanwhile, is kept: also 0, from which
+// the sign tells its own.
 struct Silence {
-  Silence() { rt::AudioListener::SetVolume(0); }
+  Silence() { rt::AudioListener::SetVolume(-0.0f); }
   ~Silence() {
-    if (rt::AudioListener::GetVolume() == 0) rt::AudioListener::SetVolume(before);
+    if (std::signbit(rt::AudioListener::GetVolume())) rt::AudioListener::SetVolume(before);
   }
   const float before = rt::AudioListener::GetVolume();
 };

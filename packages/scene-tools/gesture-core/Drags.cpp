@@ -50,7 +50,8 @@ void PointerDrag::LimitPosition() {
 
 void PointerDrag::OnPointerUp(const Pointer& pointer) {
   if (!_followed.Is(pointer)) return;
-  if (!pointer->dragging && pointer->eligibleForClick && IsClickWanted())
+  // What was hidden under the finger is not clicked.
+  if (!pointer->dragging && pointer->eligibleForClick && IsActiveAndEnabled() && IsClickWanted())
     End(DragMoment::Click);
   else
     Up();

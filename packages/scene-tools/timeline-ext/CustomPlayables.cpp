@@ -1,6 +1,5 @@
 #include "scene-tools/timeline-ext/CustomPlayables.h"
 
-#include "engine/animation/Animator.h"
 #include "engine/core/Describe.h"
 
 namespace Kestrum::Nimbo::Timeline {
@@ -101,9 +100,8 @@ void AnimationOverridePlayableBehaviour::OnGraphStart(const Ref<rt::Playable>& p
   if (_playableOutput && _playableOutput->source->GetGraph() == graph) return;
   const Ref<AnimationOverridePlayableAsset> asset = _playableAssetMediator.Lock();
   const Ref<rt::TimelineClip> clip = asset->GetTimelineClip();
-  const Ref<rt::EngineObject> binding =
-      rt::Cast<rt::Director>(graph->GetResolver())->GetBinding(clip->GetParentTrack());
-  _playableOutput = graph->CreateOutput(clip->displayName, rt::Cast<rt::Animator>(binding));
+  _playableOutput = graph->CreateOutput(
+      clip->displayName, rt::Cast<rt::Director>(graph->GetResolver())->GetBinding(clip->GetParentTrack()));
   _playableOutput->source = asset->GetAnimationClipPlayable();
   _playableOutput->weight = 0;
 }

@@ -408,6 +408,8 @@ TEST_F(PipelinePicture, ALensFlareGlowsUnlessSomethingStandsBeforeIt) {
   const Picture picture = Draw();
   EXPECT_GT(Seen(picture, {1, 1, 0}).g, 0.8f);
   EXPECT_EQ(Seen(picture, {-1, 1, 0}).g, 0);
+  const auto pole = Add(rt::MakeCube(), {1, -2, 0}, Unlit(kRed), {0.1f, 5, 0.1f});
+  pole->GetTransform()->SetParent(bulb->GetTransform());  // however far it reaches, it is not before the bulb
   Add(rt::MakeQuad(), {0.8f, 0.8f, -1}, Unlit(kRed));
   EXPECT_EQ(Seen(Draw(), {1, 1, 0}).g, 0);
 }

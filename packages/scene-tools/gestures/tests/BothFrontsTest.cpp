@@ -98,6 +98,8 @@ BOTH_FRONTS(AFingerDragsABoxUpToTheScreensLimit) {
   drag->OnClick(Note("click"));
   Tap({100, 250});
   EXPECT_EQ(Take(), "offset down click");
+  Press({100, 250}), box->SetActive(false), Lift();
+  EXPECT_EQ(Take(), "offset down end") << "nobody clicks what is hidden";
 }
 
 struct ClickListener : rt::Object {

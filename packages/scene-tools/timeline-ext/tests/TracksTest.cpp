@@ -373,7 +373,7 @@ TEST_F(TracksTest, APlayLeavesNothingToTheNextOne) {
 
 TEST_F(TracksTest, CodeFindsClipsAndDrivesAnAnimationInEveryPlay) {
   using Find = PlayableDirectorExtensions;
-  Direct(box->AddComponent<rt::Animator>(),
+  Direct(box->AddComponent<rt::Animator>()->GetSceneObject(),
          "{clips: [{displayName: Wave asset: !~CustomPlayableAsset {}} {asset: !~CustomPlayableAsset {}}]} "
          "!rt.AnimatorTrack {clips: [{displayName: Wave easeIn: 0.5 asset: !~AnimationOverridePlayableAsset {}}]}",
          1.25);

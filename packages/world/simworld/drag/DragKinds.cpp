@@ -135,7 +135,7 @@ void ComeDownAfter(const rt::Ref<rt::Transform>& thing, const rt::Ref<SWEntity>&
       [leaving = rt::WeakRef(thing), left = rt::WeakRef(toy)] {
         const rt::Ref<rt::Transform> thing = leaving.Lock();
         const rt::Ref<SWEntity> toy = left.Lock();
-        if (!Plainkit::IsValid(toy) || EntityExtensions::GetParentId(toy) != 0 ||
+        if (!Plainkit::IsValid(toy) || EntityMoves::IsHeld(toy) ||
             toy->GetEntityData()->GetCurrentState() != EntityStates::Settle)
           return;
         // A finger may hold it where it is.

@@ -22,6 +22,7 @@
 #include "world/simworld/entity/data/EntityData.h"
 #include "world/simworld/settings/PhysicsSettings.h"
 #include "world/simworld/slots/SlotKinds.h"
+#include "world/simworld/slots/TriggerSlot.h"
 #include "world/simworld/tests/EntityWorld.h"
 #include "world/simworld/tests/NoteAction.h"
 #include "world/simworld/time-zone/TimeZoneMan.h"
@@ -304,8 +305,19 @@ TEST_F(Dragging, ADroppedToyGoesIntoASlotOrBack) {
 }
 
 // Toys without a body stand on each other, and others hang above and beside them, as their author wanted. A finger holds
-// the lowest and takes it away, or it is gone.
+// the lowest and takes it away, or it is gone. A lawn counts all of them as its own, and holds none.
 TEST_F(Dragging, APileComesDownWhenItsLowestGoes) {
+  auto region = New<rt::SceneObject>("region")->AddComponent<rt::BoxCollider>();
+  region->SetIsTrigger(true);
+  region->SetSize({3, 9, 3});
+  auto slots = New<Slots::SlotGroupConf>();
+  slots->slots = {New<Slots::SlotConf>()};
+  auto mat = New<Slots::OnTriggerEnterIOConf>();
+  slots->slots->front()->ioConf = mat;
+  mat->triggerCollider = region;
+  auto lawn = MakeAsleep("lawn", {9, 0, 0});
+  lawn->entityConf->AddSection(slots);
+  Wake(lawn);
   for (bool isDragged : {true, false}) {
     std::vector<Ref<SWEntity>> toys;
     for (Vector3 place : {Vector3(0, 0, 0), {0, 1, 0}, {0, 2, 0}, {0, 3.5f, 0}, {1.1f, 0.3f, 0}})
@@ -320,7 +332,10 @@ TEST_F(Dragging, APileComesDownWhenItsLowestGoes) {
     }
     loop.Pass(1);
     if (isDragged) Up();
-    for (int i : {1, 2}) EXPECT_NEAR(PlaceOf(toys[i]).y, float(i - 1), 0.01f) << isDragged;
+    for (int i : {1, 2}) {
+      EXPECT_NEAR(PlaceOf(toys[i]).y, float(i - 1), 0.01f) << isDragged;
+      EXPECT_EQ(toys[i]->GetEntityData()->parentInfo.parentId, lawn->GetInstanceId());
+    }
     EXPECT_EQ(PlaceOf(toys[3]).y, 3.5f);
     EXPECT_EQ(PlaceOf(toys[4]).y, 0.3f);
     for (const auto& toy : toys)

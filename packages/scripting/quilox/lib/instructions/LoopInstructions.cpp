@@ -73,7 +73,6 @@ rt::Ref<InstructionStackCore> IN_ListForeachLoop::MakeCopy() const {
   auto copy = rt::Cast<InstructionStackCore>(CopyWith(*_core, IsOfTimeLine));
   rt::Ref<IBasicLogicUnit> unit = GetRootLogicUnit();
   copy->passNumber = loopIndex;
-  copy->placesClips = _core->placesClips;
   copy->Initialize(unit, {unit ? unit->GetRootObject() : nullptr, GetErrorCollector()}, false);
   copy->Run();
   copy->SetCurrentFullTime(_core->GetCurrentFullTime());

@@ -13,7 +13,8 @@ RT_CLASS(InstructionStackClip, RT_MARK(rt::Serializable), RT_FIELD(addMode), RT_
 RT_CLASS(IMeasuredInstruction);
 RT_CLASS(InstructionStackCore, RT_MARK(rt::Serializable), RT_FIELD(duration), RT_FIELD(fullDuration),
          RT_FIELD(useUnscaledTime), RT_FIELD(reversePlay), RT_FIELD(loopMode), RT_FIELD(stopPolicy),
-         RT_FIELD(failHandlePolicy), RT_FIELD(loops), RT_FIELD(stopTime), RT_FIELD(clips));
+         RT_FIELD(failHandlePolicy), RT_FIELD(loops), RT_FIELD(stopTime), RT_FIELD(clips),
+         RT_FIELD(placesClips).Hidden().With(rt::Serialized));
 
 namespace {
 

@@ -72,7 +72,8 @@ class InstructionStackCore : public rt::Object {
   std::vector<rt::Ref<InstructionStackClip>> clips;
   // Receives the number of each pass before its clips play, unless it is none. It is not authored.
   rt::Ref<IntRef> passNumber;
-  // Whether the add modes give the start times, anew in each run. It is not authored: validation sets it.
+  // Whether the add modes give the start times, anew in each run. It is not authored: validation sets it, and copies
+  // have it too.
   bool placesClips = false;
 
   float GetCurrentFullTime() const { return float(_currentFullTime); }

@@ -295,7 +295,7 @@ TEST_F(Scripts, LoopsTakeTheTimeOfTheirPasses) {
 }
 
 TEST_F(Scripts, EachItemOfALoopTakesItsOwnTime) {
-  // Each balloon pops after a delay. The time line around the loop counts them behind it.
+  // Each balloon pops after a delay, in a time line within the loop. The one around it counts them then.
   auto clip = [](const rt::Ref<Quillfox::Instruction>& instruction) {
     return rt::New<Lib::InstructionStackClip>(Lib::AddMode::Append, 0, instruction);
   };
@@ -306,8 +306,9 @@ TEST_F(Scripts, EachItemOfALoopTakesItsOwnTime) {
   for (const char* field : {"a", "result"}) Put(pop, field, popped);
   Put(look, "a", popped);
   Put(look, "result", seen);
-  each->GetCore()->clips = {clip(wait), clip(pop)};
-  auto around = Make<Lib::BasicLoopInstruction>("ListForLoop");
+  auto inside = Make<Lib::BasicLoopInstruction>("ListForLoop"), around = Make<Lib::BasicLoopInstruction>("ListForLoop");
+  inside->GetCore()->clips = {clip(wait), clip(pop)};
+  each->GetCore()->clips = {clip(inside)};
   around->GetCore()->clips = {clip(each), clip(look)};
   around->OnValidate();
   for (int run = 0; run < 2; ++run) {
