@@ -65,7 +65,9 @@ void Animator::CrossFade(std::string_view name, float normalizedDuration, int la
   FollowController();
   const float length = GetCurrentState(state->layer).length;
   const float seconds = FiniteOrZero(normalizedDuration) * (length > 0 ? length : 1);
-  _layers[state->layer].next = Request{*state, FiniteOrZero(normalizedTime), seconds};
+  // A place in the clip, whichever way that is played; 0 is where it begins.
+  const float place = FiniteOrZero(normalizedTime);
+  _layers[state->layer].next = Request{*state, state->speed < 0 && place != 0 ? 1 - place : place, seconds};
 }
 
 const Animator::Layer* Animator::FindLayer(int layer) const {

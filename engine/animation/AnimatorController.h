@@ -28,7 +28,8 @@ struct AnimatorState {
   RT_RECORD(AnimatorState)
   std::string path;  // "Open", or "Door.Open" in the group "Door"
   Ref<AnimationClip> clip;
-  // Below 0 the clip is played from its end to its beginning, without its events. Normalized times count from that end.
+  // Below 0 the clip is played from its end to its beginning, without its events. Exit times count from that end; the
+  // place that Play is given is one in the clip, so 1 is its end for both ways.
   float speed = 1;
   int layer = 0;
 

@@ -361,6 +361,8 @@ TEST_F(AnimatorTest, AStateOfNegativeSpeedIsPlayedFromTheEndOfItsClip) {
   animator->controller->states = {{"Open", clip}, {"Shut", clip, -1}, {"Rest", Holding(20)}};
   animator->controller->transitions = {{"Open", "Shut"}, {"Shut", "Rest"}};
   for (float x : {0, 2, 4, 6, 8, 8, 6, 4, 2, 0, 20}) EXPECT_EQ(XAfter(0.25), x);
+  animator->Play("Shut", -1, 1);  // from the clip's end, as without a place
+  for (float x : {8, 6}) EXPECT_EQ(XAfter(0.25), x);
 }
 
 TEST_F(AnimatorTest, AFadeFromAStateWithoutAClipTakesItsShareOfASecond) {
