@@ -382,11 +382,13 @@ TEST_F(DownloadTest, EndsWithAnErrorThatSaysWhy) {
   EXPECT_EQ(ErrorOf(slow), ErrorType::TooSlow);
   auto patient = New<DL::ComplexDownloadOptions>(true);
   patient->MayBeSlow = true;
+  server->ForgetRequests();
   slow = Start({.stallAfter = 0}, patient);
+  EXPECT_TRUE(loop.RunUntil([&] { return !Ranges().empty(); }));
   loop.Pass(15);
   EXPECT_FALSE(slow->IsDone());
   loop.Pass(20);
-  EXPECT_EQ(ErrorOf(slow), ErrorType::Timeout) << "a dead server still ends it";
+  EXPECT_EQ(ErrorOf(Finish(slow)), ErrorType::Timeout) << "a dead server still ends it";
   server->Behave();
 
   server->ForgetRequests();
