@@ -1,15 +1,12 @@
 #pragma once
 #include "engine/physics/Physics.h"
+#include "engine/render/Camera.h"
 #include "world/simworld/automations/Automation.h"
 #include "world/simworld/drag/EntityMove.h"
 #include "world/simworld/entity/controllers/EntityTransformController.h"
 #include "world/simworld/entity/data/EntityLinks.h"
 #include "world/simworld/settings/SimWorldSettings.h"
 #include "world/simworld/stage/SimWorldStage.h"
-
-namespace rt {
-class Camera;
-}
 
 // What is configured of a drag. Four pieces can be exchanged: where the finger puts the entity, how far it may go,
 // where it may be left, and how the outcome looks. Each is the entity's own or its stage's or else the world's. Their
@@ -36,9 +33,9 @@ struct EntityDropContext {
   rt::Vector3 OriginPosition;  // where the entity was when it was pressed
   bool Releasable = false;
   bool Cancelled = false;
-  EntityParentRefInfo OriginParent = {};  // the slot in which it was then
-  bool HadGround = false;                 // stood on something there
-  rt::Ref<rt::Camera> View = {};          // saw the press; none for a cancelled drag
+  EntityParentRefInfo OriginParent = {};             // the slot in which it was then
+  bool HadGround = false;                            // stood on something there
+  rt::Ref<rt::Camera> View = rt::Camera::GetMain();  // saw the press, unless a game drops it by itself
 };
 
 // The pieces: unions, open to games. One instance may serve many entities.
