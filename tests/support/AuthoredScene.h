@@ -69,12 +69,6 @@ class AuthoredScene : public testing::Test {
     }
     return first;
   }
-  // Goes into a scene as games do, so that all of its objects wake together, and leaves the one before.
-  void Enter(const std::string& text) {
-    auto load = rt::SceneManager::LoadSceneAsync({"authored", "authored.scene", [text] { return text; }, assets},
-                                                 rt::LoadSceneMode::Single);
-    ASSERT_TRUE(loop.RunUntil([&] { return load->IsDone(); }));
-  }
   // A flat view of 8 units' height from z = -10, the light of a sun, and touches for canvases and colliders.
   void PutEye() {
     Put(R"(object Eye
