@@ -10,6 +10,9 @@ namespace rt {
 //
 // Whatever opens, lists, moves or deletes files asks here, whoever calls it and on whichever thread. So no function has
 // to know where a path came from. Code that works on a file of its own during a 2D game says so by OwnWork.
+//
+// Scripts of one 2D game may use what others have kept, as modules of one game do, and may fill the storage or hang their
+// game. 3D games are native code: whoever serves them is trusted.
 class ScriptFiles {
  public:
   enum class Use { Read, Change };
