@@ -105,7 +105,7 @@ void OpenSound() {
 std::string FindFreeName(const std::filesystem::path& folder) {
   for (int number = 1;; ++number) {
     const std::string path = folder / (std::to_string(number) + ".png");
-    if (!std::filesystem::exists(path)) return path;
+    if (!rt::File::Exists(path)) return path;
   }
 }
 

@@ -159,28 +159,23 @@ TEST_F(Recipes, TurnMatterIntoMatter) {
 }
 
 TEST_F(Recipes, CountOnTheRoomThatTheirInputsLeave) {
-  auto recipe = New<CompositeRecipe>();
-  recipe->AddInput(With<MatterRecipeInput>([](auto& entry) {
-    entry.matterId = "dough";
-    entry.dumpAmount = 3;
-  }));
-  recipe->AddOutput(With<MatterRecipeOutput>([](auto& entry) {
-    entry.matterId = "dough";
-    entry.fillAmount = 4;
-  }));
-  auto jug = MakeJug({{"dough", 9}});
-  EXPECT_EQ(ToText(Try(recipe, {{jug}})), "yes pours 3 from 0 fills 4 dough into 0");
+  auto makeOfThree = [](const char* from, const char* to, int amount) {
+    auto recipe = New<CompositeRecipe>();
+    recipe->AddInput(With<MatterRecipeInput>([=](auto& entry) {
+      entry.matterId = from;
+      entry.dumpAmount = 3;
+    }));
+    recipe->AddOutput(With<MatterRecipeOutput>([=](auto& entry) {
+      entry.matterId = to;
+      entry.fillAmount = amount;
+    }));
+    return recipe;
+  };
+  EXPECT_EQ(ToText(Try(makeOfThree("dough", "dough", 4), {{MakeJug({{"dough", 9}})}})),
+            "yes pours 3 from 0 fills 4 dough into 0");
 
   // Milk becomes butter in its bowl, if all of it does.
-  auto churn = New<CompositeRecipe>();
-  churn->AddInput(With<MatterRecipeInput>([](auto& entry) {
-    entry.matterId = "milk";
-    entry.dumpAmount = 3;
-  }));
-  churn->AddOutput(With<MatterRecipeOutput>([](auto& entry) {
-    entry.matterId = "butter";
-    entry.fillAmount = 1;
-  }));
+  auto churn = makeOfThree("milk", "butter", 1);
   EXPECT_EQ(ToText(Try(churn, {{MakeJug({{"milk", 3}})}})), "yes pours 3 from 0 fills 1 butter into 0");
   EXPECT_EQ(ToText(Try(churn, {{MakeJug({{"milk", 4}})}})), "no");
 }
