@@ -158,10 +158,11 @@ void PointerInputModule::ProcessPress(const Ref<PointerEventData>& data) {
 }
 
 bool PointerInputModule::IsDrop(const PointerEventData& data) const {
-  const Ref<SceneObject>& dragged = data.pointerDrag;
+  if (data.dragging) return true;
   const Ref<EventSystem> system = GetEventSystem();
-  if (data.dragging || !dragged || dragged->GetActiveInHierarchy() || !system) return data.dragging;
-  return ShouldStartDrag(data.pressPosition, data.position, float(system->pixelDragThreshold), true);
+  const bool isHidden = data.pointerDrag && !data.pointerDrag->GetActiveInHierarchy();
+  return isHidden && system &&
+         ShouldStartDrag(data.pressPosition, data.position, float(system->pixelDragThreshold), true);
 }
 
 void PointerInputModule::ProcessRelease(const Ref<PointerEventData>& data) {

@@ -642,6 +642,7 @@ TEST_F(EventSystemTest, WhatThePressHidesIsDroppedButNotDragged) {
   EXPECT_EQ(swipe({160, 160}, true),
             press + "icon begin, panel up dragging, icon drag 100, basket drop of icon, icon end");
   Diary::act = {};
+  Diary::actsAfter = "";
 }
 
 // A window that can be dragged about, with a button in it.
