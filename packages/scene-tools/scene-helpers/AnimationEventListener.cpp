@@ -54,15 +54,22 @@ void AnimationEventListener::CheckTimes() {
   rt::Destroy(rt::Ref(this));
 }
 
+bool AnimationEventListener::Answers(const rt::AnimationEvent& event) const {
+  return event.functionName == "DoAction" && std::ranges::count(_actionOptions, event.intParameter, &ActionOptions::Index);
+}
+
+// Copies of a figure share their clips, and each may have brought the same events: as many stay as others are left.
 void AnimationEventListener::RemoveEvent(std::string clipName) {
   if (std::erase(ClipNames, clipName) == 0) return;
-  // Copies of a figure share their clips.
   const auto clip = GetClip(_animator, clipName);
-  const auto listensToo = [&](const rt::Ref<AnimationEventListener>& other) {
-    return std::ranges::count(other->ClipNames, clipName) > 0 && GetClip(other->_animator, clipName) == clip;
-  };
-  if (clip && std::ranges::none_of(rt::SceneManager::FindComponents<AnimationEventListener>(true), listensToo))
-    clip->events.clear();
+  auto others = rt::SceneManager::FindComponents<AnimationEventListener>(true);
+  std::erase_if(others, [&](const rt::Ref<AnimationEventListener>& other) {
+    return std::ranges::count(other->ClipNames, clipName) == 0 || GetClip(other->_animator, clipName) != clip;
+  });
+  for (const rt::AnimationEvent& event : clip ? std::exchange(clip->events, {}) : std::vector<rt::AnimationEvent>()) {
+    const auto listens = [&](const auto& other) { return other->Answers(event) || !Answers(event); };
+    if (std::ranges::count(clip->events, event) < std::ranges::count_if(others, listens)) clip->events.push_back(event);
+  }
   std::erase_if(_actionOptions, [&](const ActionOptions& options) { return options.ClipName == clipName; });
 }
 

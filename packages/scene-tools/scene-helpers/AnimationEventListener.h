@@ -38,6 +38,9 @@ class AnimationEventListener : public rt::Behaviour {
     rt::Action<> Action;
     rt::Action<const std::string&> StringAction;
   };
+  // Tells whether it has an action for the event.
+  bool Answers(const rt::AnimationEvent& event) const;
+
   int32_t _index = 0;
   rt::Ref<rt::Animator> _animator;
   std::vector<ActionOptions> _actionOptions;

@@ -35,31 +35,36 @@ void IN_ListForeachLoop::BeforeReInitialize(ReInitializeOptions options) {
   _lines.clear();
 }
 
-float IN_ListForeachLoop::GetDuration() const {
-  float longest = _core->fullDuration;
-  for (const Line& line : _lines) longest = std::max(longest, line.body->fullDuration);
-  return longest;
-}
-
 void IN_ListForeachLoop::OnBegin() {
   _nextItem = 0;
   BasicLoopInstruction::OnBegin();
 }
 
-// How long the body takes may depend on the item.
+// How long the body takes may depend on the item. The turn of a loop in a time line comes later, and until then others
+// may read the variable: it keeps its value.
 void IN_ListForeachLoop::MeasureLines() {
   BasicLoopInstruction::MeasureLines();
-  rt::Ref<UntypedList> items = _isPrepared ? Fields::ListIn(list) : nullptr;
-  if (!items) return;
-  for (int i = 0; i < items->GetCount() && _core->fullDuration <= 0; ++i) {
+  _duration = _core->fullDuration;
+  const auto takesTime = [](const auto& clip) { return rt::Is<ITimebasedInstruction>(clip->instruction); };
+  if (GetState() == InstructionState::Created || std::ranges::none_of(_core->clips, takesTime)) return;
+  const rt::Ref<UntypedList> items = Fields::ListIn(list);
+  if (!items || items->GetCount() == 0) return;
+  const rt::Box present = item->GetRawValue();
+  const float room = _timeCore.GetStep().room;
+  _duration = 0;
+  for (int i = 0; i < items->GetCount(); ++i) {
     item->SetRawValue(items->GetRaw(i));
-    _core->UpdateData();
+    _core->UpdateData(room);
+    _duration = std::max(_duration, _core->fullDuration);
   }
-  if (_core->fullDuration > 0) ArrangeLines(*items);
-  for (const Line& line : _lines) {
-    item->SetRawValue(line.item);
-    line.body->UpdateData();
+  if (GetState() == InstructionState::Evaluating && _duration > 0) {
+    ArrangeLines(*items);
+    for (const Line& line : _lines) {
+      item->SetRawValue(line.item);
+      line.body->UpdateData(room);
+    }
   }
+  item->SetRawValue(present);
 }
 
 std::vector<rt::Ref<InstructionStackCore>> IN_ListForeachLoop::GetLines() const {
@@ -95,6 +100,7 @@ void IN_ListForeachLoop::ArrangeLines(UntypedList& items) {
     }
     item->SetRawValue(each);
     _lines.push_back({each, isFree && _lines.empty() ? _core : MakeCopy()});
+    _duration = std::max(_duration, _lines.back().body->fullDuration);
   }
   for (const Line& gone : before) {
     if (gone.body) gone.body->Stop(StopPolicy::DoNothing, 0);

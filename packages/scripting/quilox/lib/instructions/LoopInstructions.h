@@ -28,7 +28,7 @@ class IN_ListForeachLoop : public BasicLoopInstruction {
   rt::Ref<VariableReferenceBase> list;
   rt::Ref<VariableReferenceBase> item;  // Receives each item before the body is played for it.
   // That of the item for which the body takes longest.
-  float GetDuration() const override;
+  float GetDuration() const override { return _duration; }
 
  protected:
   void BeforeReInitialize(ReInitializeOptions options) override;
@@ -47,6 +47,7 @@ class IN_ListForeachLoop : public BasicLoopInstruction {
   void ArrangeLines(UntypedList& items);
 
   std::vector<Line> _lines;  // of the last tick
+  float _duration = 0;
   int _nextItem = 0;  // where a pause of the unit has interrupted the last walk
 };
 

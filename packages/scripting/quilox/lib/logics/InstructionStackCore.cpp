@@ -64,13 +64,13 @@ void InstructionStackCore::OnValidate() {
   UpdateData();
 }
 
-void InstructionStackCore::UpdateData() {
+void InstructionStackCore::UpdateData(float room) {
   float end = 0, previousStart = 0;
   for (size_t i = 0; i < clips.size(); ++i) {
     rt::Ref<InstructionStackClip> clip = clips[i];
     if (clip->ignore) continue;
     if (auto line = rt::Cast<IMeasuredInstruction>(clip->instruction)) line->Measure();
-    if (placesClips) previousStart = clip->startTime = FindStartTime(i, end, previousStart);
+    if (placesClips) previousStart = clip->startTime = std::min(FindStartTime(i, end, previousStart), room);
     end = std::max(end, clip->startTime + clip->GetLength());
   }
   if (loopMode == LoopMode::Once && GetLoops() != 1) loops = VRef::Basic::Int(1);
@@ -284,6 +284,7 @@ EvalResult InstructionStackCore::ProcessClip(const InstructionStackClip& clip, c
   if (duration <= 0) return instruction->Evaluate({});
 
   float length = timed ? std::max(timed->GetDuration(), 0.0f) : 0;
+  step.room = std::max(length, std::min(duration, step.room) - clip.startTime);
   if (TimebasedCore::IsSameTime(length, 0)) {
     if (!IsDue(clip, walk)) return EvalResult::Running;
   } else {

@@ -87,8 +87,9 @@ class InstructionStackCore : public rt::Object {
 
   // Has the add modes give the start times from now on, also in the lines within it, and works out all data.
   void OnValidate();
-  // Works out the durations, those of the lines within it first, and the start times if the add modes give them.
-  void UpdateData();
+  // Works out the durations, those of the lines within it first, and the start times if the add modes give them. Nothing
+  // comes later than `room`.
+  void UpdateData(float room = INFINITY);
   void OnDrawGizmosSelected();
 
   void Initialize(const rt::Ref<IBasicLogicUnit>& logicUnit, const InitializeContext& ctx, bool onlyEssentials);

@@ -41,7 +41,7 @@ void TimelineInstruction<Base>::Measure() {
 
 template <class Base>
 void TimelineInstruction<Base>::MeasureLines() {
-  ForEachLine([](InstructionStackCore& line) { line.UpdateData(); });
+  ForEachLine([&](InstructionStackCore& line) { line.UpdateData(_timeCore.GetStep().room); });
 }
 
 template <class Base>

@@ -37,7 +37,7 @@ class TimelineInstruction : public Base, public ITimebasedInstruction, public IM
   // and is then called again.
   virtual bool PlayTo(float fullTime) { return Play(*_core, fullTime, false); }
 
-  // Works out how long the time lines take. Once a run is due, `_isPrepared` is set.
+  // Works out how long the time lines take.
   virtual void MeasureLines();
   // Returns the time lines that begin and end with the instruction.
   virtual std::vector<rt::Ref<InstructionStackCore>> GetLines() const { return {_core}; }
@@ -50,12 +50,12 @@ class TimelineInstruction : public Base, public ITimebasedInstruction, public IM
 
   rt::Ref<InstructionStackCore> _core = rt::New<InstructionStackCore>();
   TimebasedCore _timeCore{*this};
-  bool _isPrepared = false;
 
  private:
   template <class F>
   void ForEachLine(F call);
 
+  bool _isPrepared = false;
   bool _coreIsReInitialized = false;
 };
 extern template class TimelineInstruction<BasicInstruction>;
