@@ -55,20 +55,24 @@ void AnimationEventListener::CheckTimes() {
 }
 
 bool AnimationEventListener::Answers(const rt::AnimationEvent& event) const {
-  return event.functionName == "DoAction" && std::ranges::count(_actionOptions, event.intParameter, &ActionOptions::Index);
+  return event.functionName == "DoAction" &&
+         std::ranges::count(_actionOptions, event.intParameter, &ActionOptions::Index);
 }
 
-// Copies of a figure share their clips, and each may have brought the same events: as many stay as others are left.
 void AnimationEventListener::RemoveEvent(std::string clipName) {
   if (std::erase(ClipNames, clipName) == 0) return;
-  const auto clip = GetClip(_animator, clipName);
-  auto others = rt::SceneManager::FindComponents<AnimationEventListener>(true);
-  std::erase_if(others, [&](const rt::Ref<AnimationEventListener>& other) {
-    return std::ranges::count(other->ClipNames, clipName) == 0 || GetClip(other->_animator, clipName) != clip;
-  });
-  for (const rt::AnimationEvent& event : clip ? std::exchange(clip->events, {}) : std::vector<rt::AnimationEvent>()) {
-    const auto listens = [&](const auto& other) { return other->Answers(event) || !Answers(event); };
-    if (std::ranges::count(clip->events, event) < std::ranges::count_if(others, listens)) clip->events.push_back(event);
+  if (const auto clip = GetClip(_animator, clipName)) {
+    // Copies of a figure share their clips. Each may have brought an equal event, and as many stay as others listen.
+    auto others = rt::SceneManager::FindComponents<AnimationEventListener>(true);
+    std::erase_if(others, [&](const rt::Ref<AnimationEventListener>& other) {
+      return std::ranges::count(other->ClipNames, clipName) == 0 || GetClip(other->_animator, clipName) != clip;
+    });
+    std::vector<rt::AnimationEvent> left;
+    for (const rt::AnimationEvent& event : clip->events) {
+      const auto listens = [&](const auto& other) { return other->Answers(event) || !Answers(event); };
+      if (std::ranges::count(left, event) < std::ranges::count_if(others, listens)) left.push_back(event);
+    }
+    clip->events = std::move(left);
   }
   std::erase_if(_actionOptions, [&](const ActionOptions& options) { return options.ClipName == clipName; });
 }

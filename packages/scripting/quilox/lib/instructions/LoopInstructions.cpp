@@ -40,17 +40,17 @@ void IN_ListForeachLoop::OnBegin() {
   BasicLoopInstruction::OnBegin();
 }
 
-// How long the body takes may depend on the item. The turn of a loop in a time line comes later, and until then others
-// may read the variable: it keeps its value.
-void IN_ListForeachLoop::MeasureLines() {
-  BasicLoopInstruction::MeasureLines();
+// How long the body takes may depend on the item. In a time line others may still read the variable before the loop has
+// its turn, so it keeps its value.
+void IN_ListForeachLoop::MeasureLines(float room) {
+  BasicLoopInstruction::MeasureLines(room);
   _duration = _core->fullDuration;
   const auto takesTime = [](const auto& clip) { return rt::Is<ITimebasedInstruction>(clip->instruction); };
-  if (GetState() == InstructionState::Created || std::ranges::none_of(_core->clips, takesTime)) return;
+  const bool isThere = VariableReferenceExtensions::CheckValid(list) && VariableReferenceExtensions::CheckValid(item);
+  if (!isThere || std::ranges::none_of(_core->clips, takesTime)) return;
   const rt::Ref<UntypedList> items = Fields::ListIn(list);
   if (!items || items->GetCount() == 0) return;
   const rt::Box present = item->GetRawValue();
-  const float room = _timeCore.GetStep().room;
   _duration = 0;
   for (int i = 0; i < items->GetCount(); ++i) {
     item->SetRawValue(items->GetRaw(i));
@@ -79,7 +79,7 @@ rt::Ref<InstructionStackCore> IN_ListForeachLoop::MakeCopy() const {
   rt::Ref<IBasicLogicUnit> unit = GetRootLogicUnit();
   copy->passNumber = loopIndex;
   copy->Initialize(unit, {unit ? unit->GetRootObject() : nullptr, GetErrorCollector()}, false);
-  copy->Run();
+  copy->Run(_timeCore.GetStep().room);
   copy->SetCurrentFullTime(_core->GetCurrentFullTime());
   copy->SetCurrentLoopCount(_core->GetCurrentLoopCount());
   return copy;
