@@ -40,8 +40,8 @@ void IN_ListForeachLoop::OnBegin() {
   BasicLoopInstruction::OnBegin();
 }
 
-// How long the body takes may depend on the item. In a time line others may still read the variable before the loop has
-// its turn, so it keeps its value.
+// How long the body takes may depend on the item. A time line around the loop asks before its turn: others may still
+// read the variable by then, so it gets its value back.
 void IN_ListForeachLoop::MeasureLines(float room) {
   BasicLoopInstruction::MeasureLines(room);
   _duration = _core->fullDuration;
@@ -57,14 +57,15 @@ void IN_ListForeachLoop::MeasureLines(float room) {
     _core->UpdateData(room);
     _duration = std::max(_duration, _core->fullDuration);
   }
-  if (GetState() == InstructionState::Evaluating && _duration > 0) {
+  if (GetState() != InstructionState::Evaluating) {
+    item->SetRawValue(present);
+  } else if (_duration > 0) {
     ArrangeLines(*items);
     for (const Line& line : _lines) {
       item->SetRawValue(line.item);
       line.body->UpdateData(room);
     }
   }
-  item->SetRawValue(present);
 }
 
 std::vector<rt::Ref<InstructionStackCore>> IN_ListForeachLoop::GetLines() const {
