@@ -22,8 +22,8 @@ namespace fs = std::filesystem;
 // Each 3D game has one in its folder.
 constexpr const char* kStructure = "app.struct.json";
 
-// The saves of 3D games, also while those of all children go over to the first one (SaveStart.cpp). Each child has them in
-// a folder of its own.
+// The saves of 3D games, also while those of all children go over to the first one (SaveStart.cpp). Each child has a
+// folder with its own.
 constexpr std::string_view kSaves[] = {AppFolders::kSaves, "appdata.heir", "appdata.partial", "appdata.taken"};
 
 // By another way to its folder, or with what the app adds to names, a longer path may be too long for the system. Then

@@ -99,7 +99,7 @@ TEST_F(ScriptFilesTest, AGameIsUpdatedWhereverTheHostKeepsIt) {
   for (const char* file : {"games/isle/scene", "games/hall/scene", "card/town/scene"}) app.Write(file, "old");
   std::filesystem::create_directory_symlink(app / "card/town", app / "games/town");
   ScriptFiles::SetGiven({app / "games/isle/", app / "games/town"});
-  for (const std::string folder : {app / "games/isle", app / "games/town"}) {
+  for (const std::string& folder : {app / "games/isle", app / "games/town"}) {
     FolderReplacement next(folder);
     File::WriteAllText(next.GetPath() + "/scene", "new");
     EXPECT_ANY_THROW(File::WriteAllText(next.GetPath() + "/hotfix.dll.bytes", ""));

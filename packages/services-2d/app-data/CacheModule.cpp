@@ -116,7 +116,7 @@ rt::Task<> CacheModule::MergeNow() {
   auto fill = [&](const std::string& folder, bool isPackaged) {
     return ModuleFiles::ForEachFile(folder, isPackaged, [&next, folder, isPackaged](const std::string& file) {
       const std::string source = Combine(folder, file), target = Combine(next.GetPath(), file);
-      if (rt::File::Exists(target) || rt::ScriptFiles::IsCode(file)) return;
+      if (rt::File::Exists(target) || rt::ScriptFiles::IsCode(file)) return;  // 2D games have no code
       if (isPackaged || !next.Link(source, file))
         Util::KSFileUtility::CopyOrMoveFile(source, target, true, false).GetResult();
     });
