@@ -129,6 +129,7 @@ TEST_F(ProductsTest, NeitherAMissingFolderNorAFileInItsPlaceCostsSaves) {
   const rt::ScriptFiles::OwnWork phone(false);
   app.Write("data/SaveData", "left there by a script");
   for (const std::string& folder : {std::string(), app / "records/a new child/game"}) {
+    rt::ScriptFiles::SetGiven({});
     const auto data = Game();
     data->gameRecordDataPath = folder;
     EXPECT_TRUE(Update<WorldProduct>(data));
