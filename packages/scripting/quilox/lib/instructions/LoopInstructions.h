@@ -22,19 +22,21 @@ class IN_ListForLoop : public BasicLoopInstruction {
 
 // Plays each tick's slice of the body once for every item of the list. A body that takes time is copied for each item,
 // shares its variables with the others, and ends when the item leaves the list. A body that changes the list is an
-// error. In a time line the loop takes the time that its body has when the line starts: if the list is filled later,
-// and the body's time depends on the item, give `item` a first value.
+// error.
+//
+// In a time line the loop gets the time that its body takes when the line starts, by the value that `item` has then. Where
+// the items take times of their own, put an IN_Wait of the longest time beside the loop.
 class IN_ListForeachLoop : public BasicLoopInstruction {
   RT_OBJECT(IN_ListForeachLoop)
   rt::Ref<VariableReferenceBase> list;
   rt::Ref<VariableReferenceBase> item;  // Receives each item before the body is played for it.
   // That of the item for which the body takes longest.
-  float GetDuration() const override { return _duration; }
+  float GetDuration() const override;
 
  protected:
   void BeforeReInitialize(ReInitializeOptions options) override;
   void OnBegin() override;
-  void MeasureLines(float room) override;
+  void MeasureLines() override;
   std::vector<rt::Ref<InstructionStackCore>> GetLines() const override;
   bool PlayTo(float fullTime) override;
 
@@ -48,7 +50,6 @@ class IN_ListForeachLoop : public BasicLoopInstruction {
   void ArrangeLines(UntypedList& items);
 
   std::vector<Line> _lines;  // of the last tick
-  float _duration = 0;
   int _nextItem = 0;  // where a pause of the unit has interrupted the last walk
 };
 

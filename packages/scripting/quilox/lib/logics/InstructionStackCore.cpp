@@ -61,32 +61,20 @@ void InstructionStackCore::OnValidate() {
     if (!clip->ignore) clip->instruction->OnValidate();
   }
   placesClips = true;
-  UpdateData();
+  UpdateData(true);
 }
 
-void InstructionStackCore::UpdateData(float room) {
-  std::vector<float> places;
-  for (const rt::Ref<InstructionStackClip>& clip : clips) places.push_back(clip->startTime);
-  float end = MeasureClips(placesClips, room);
-  if (placesClips && end > room) {
-    for (size_t i = 0; i < places.size(); ++i) clips[i]->startTime = places[i];
-    end = MeasureClips(false, room);
-  }
-  if (loopMode == LoopMode::Once && GetLoops() != 1) loops = VRef::Basic::Int(1);
-  SetDuration(end);
-}
-
-// Returns where the last clip ends.
-float InstructionStackCore::MeasureClips(bool places, float room) {
+void InstructionStackCore::UpdateData(bool mayPlace) {
   float end = 0, previousStart = 0;
   for (size_t i = 0; i < clips.size(); ++i) {
     rt::Ref<InstructionStackClip> clip = clips[i];
     if (clip->ignore) continue;
-    if (places) previousStart = clip->startTime = FindStartTime(i, end, previousStart);
-    if (auto line = rt::Cast<IMeasuredInstruction>(clip->instruction)) line->Measure(room - clip->startTime);
+    if (auto line = rt::Cast<IMeasuredInstruction>(clip->instruction)) line->Measure(mayPlace);
+    if (placesClips && mayPlace) previousStart = clip->startTime = FindStartTime(i, end, previousStart);
     end = std::max(end, clip->startTime + clip->GetLength());
   }
-  return end;
+  if (loopMode == LoopMode::Once && GetLoops() != 1) loops = VRef::Basic::Int(1);
+  SetDuration(end);
 }
 
 // A clip that never ends makes a pass of decades, and what takes no time worth counting makes one without length: a
@@ -128,7 +116,12 @@ void InstructionStackCore::Dispose() {
   }
 }
 
-void InstructionStackCore::Run(float room) {
+void InstructionStackCore::Run() {
+  Prepare();
+  UpdateData(true);
+}
+
+void InstructionStackCore::Prepare() {
   ForEachInstruction([](auto instruction) {
     if (instruction->GetDestroyed()) return;
     instruction->ResetState();
@@ -139,7 +132,6 @@ void InstructionStackCore::Run(float room) {
   _rest.reset();
   _currentFullTime = 0;
   _currentLoopCount = 0;
-  UpdateData(room);
 }
 
 bool InstructionStackCore::IsOver() const {
@@ -296,8 +288,6 @@ EvalResult InstructionStackCore::ProcessClip(const InstructionStackClip& clip, c
   if (duration <= 0) return instruction->Evaluate({});
 
   float length = timed ? std::max(timed->GetDuration(), 0.0f) : 0;
-  const float end = std::min(duration, step.room);
-  step.room = TimebasedCore::IsSameTime(clip.startTime + length, end) ? length : end - clip.startTime;
   if (TimebasedCore::IsSameTime(length, 0)) {
     if (!IsDue(clip, walk)) return EvalResult::Running;
   } else {

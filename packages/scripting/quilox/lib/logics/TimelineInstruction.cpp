@@ -35,18 +35,19 @@ void TimelineInstruction<Base>::ForEachLine(F call) {
 }
 
 template <class Base>
-void TimelineInstruction<Base>::Measure(float room) {
-  if (this->GetState() != InstructionState::Evaluating) MeasureLines(room);
+void TimelineInstruction<Base>::Measure(bool mayPlace) {
+  if (this->GetState() != InstructionState::Evaluating)
+    ForEachLine([=](InstructionStackCore& line) { line.UpdateData(mayPlace); });
 }
 
 template <class Base>
-void TimelineInstruction<Base>::MeasureLines(float room) {
-  ForEachLine([=](InstructionStackCore& line) { line.UpdateData(room); });
+void TimelineInstruction<Base>::MeasureLines() {
+  ForEachLine([&](InstructionStackCore& line) { line.UpdateData(!_timeCore.GetIsSpecifyingTime()); });
 }
 
 template <class Base>
 void TimelineInstruction<Base>::OnPrewarm() {
-  ForEachLine([&](InstructionStackCore& line) { line.Run(_timeCore.GetStep().room); });
+  ForEachLine([](InstructionStackCore& line) { line.Prepare(); });
   _isPrepared = true;
 }
 
@@ -54,7 +55,7 @@ template <class Base>
 void TimelineInstruction<Base>::OnBegin() {
   // Not every owner prewarms. Since one did, the script may have changed the variables that make the durations.
   if (!_isPrepared && _timeCore.IsNewRun()) OnPrewarm();
-  if (_isPrepared) MeasureLines(_timeCore.GetStep().room);
+  if (_isPrepared) MeasureLines();
   _isPrepared = false;
   _timeCore.ResetTime();
   ForEachLine([&](InstructionStackCore& line) { Begin(line); });
