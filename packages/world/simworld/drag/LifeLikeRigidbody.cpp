@@ -78,8 +78,8 @@ std::optional<rt::RayHit> FindBelow(const rt::Ref<rt::Transform>& thing, rt::Vec
   return std::nullopt;
 }
 
-// Tells whether the thing, which is about to leave, holds up the toy above it. It does not hold its own holder, as a gift in
-// a slot of a balloon, nor who hangs there from the start as it does itself, like magnets on a fridge.
+// Tells whether the thing, which is about to leave, holds up the toy above it. It does not hold its own holder, like a
+// gift in a balloon's slot, nor what hangs there from the start as it does itself, like magnets on a fridge.
 bool HoldsUp(const rt::Ref<SWEntity>& thing, const rt::Ref<SWEntity>& toy) {
   if (EntityRelationship::LiesIn(thing, toy)) return false;
   // Who was put there lies there, and furniture is fixed.
@@ -101,15 +101,14 @@ bool HoldsUp(const rt::Ref<SWEntity>& thing, const rt::Ref<SWEntity>& toy) {
   return false;
 }
 
-// Tells whether the toy's middle is right above a part of the thing. What hangs beside it, like another plum on the tree,
-// does so without it.
+// Tells whether the toy's middle is right above a part of the thing. What hangs beside it, like another plum on the
+// tree, does so without it.
 bool IsAbove(const rt::Ref<SWEntity>& toy, const rt::Ref<rt::Transform>& thing) {
   const rt::Bounds bounds = EntityExtensions::GetBounds(toy);
   const auto down = rt::Ray::Towards(bounds.center, PhysicsSettings::GetCurrent()->gravity);
   const float reach = EntityExtensions::GetReach(bounds, down.direction) + kGap;
-  return std::ranges::any_of(rt::Physics::RaycastAll(down, reach, ~0u), [&](const rt::RayHit& hit) {
-    return hit.collider->GetTransform()->IsChildOf(thing);
-  });
+  return std::ranges::any_of(rt::Physics::RaycastAll(down, reach, ~0u),
+                             [&](const rt::RayHit& hit) { return hit.collider->GetTransform()->IsChildOf(thing); });
 }
 
 // Has a toy without a body that lies on the thing, which is about to leave, come down when that has gone.
