@@ -51,6 +51,14 @@ const rt::StateReset reset(rt::Until::ProcessEnds, [] {
 rt::Ref<Prefs::Preferences> GetPreferences() { return Prefs::Preferences::GetPreferences("_CACHE_/_CACHE_"); }
 bool IsWorld() { return Info::GetGameType() == EGameType::World; }
 
+// False while the module is not loaded.
+bool IsFirstSceneOf(const std::string& module) {
+  const auto subApp = SubAppSys::SubAppSystem::GetSubApp(module);
+  const std::string entry = subApp && subApp->entry ? subApp->entry->resKey : "";
+  const auto scene = rt::SceneManager::GetActiveScene();
+  return scene && !entry.empty() && (entry == scene->GetPath() || entry == scene->GetName());
+}
+
 }  // namespace
 
 // ---- SceneInit
@@ -68,8 +76,8 @@ void SceneInit::LoadAd() {
   CustomEventListener::AddEventListener(kBannerShowState, &OnBannerShowState, false);
   if (isIgnoreAd) return rt::Log("忽略广告");
   // The app's settings do not name a game that the host has launched. Of its start the host hears without this.
-  const std::string entry = GetEntryScene();
-  if (IsEntryScene(entry.empty() ? SubAppInfo::EntryScene : entry) || isAddAd) return;
+  const auto& launched = Info::LoadGameData;
+  if (IsEntryScene() || (launched && IsFirstSceneOf(launched->ident)) || isAddAd) return;
   GetPreferences()->SetString("KS_STRING_HAS_AD", "1");
   isAddAd = true;
   rt::Log("添加广告");
@@ -128,15 +136,7 @@ void SceneInit::OnDestroyed() {
   GetPreferences()->SetString("IS_IGNORE_NATIVE_AD", "0");
 }
 
-std::string SceneInit::GetEntryScene() {
-  const auto subApp = SubAppSys::SubAppSystem::GetSubApp(AppConfig::GetApp()->GetString("moduleName", ""));
-  return subApp && subApp->entry ? subApp->entry->resKey : "";
-}
-
-bool SceneInit::IsEntryScene(const std::string& entry) {
-  const auto scene = rt::SceneManager::GetActiveScene();
-  return scene && !entry.empty() && (entry == scene->GetPath() || entry == scene->GetName());
-}
+bool SceneInit::IsEntryScene() { return IsFirstSceneOf(AppConfig::GetApp()->GetString("moduleName", "")); }
 
 // Stands in an empty scene to which a game is left, and ends the game there.
 class EmptyScene : public rt::Behaviour {

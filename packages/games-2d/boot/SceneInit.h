@@ -46,9 +46,8 @@ class SceneInit : public rt::Behaviour, public ShownBanner {
   void OnDestroyed() override;
 
  private:
-  // Returns the address of the first scene of the game that the app's settings name, or an empty text.
-  static std::string GetEntryScene();
-  static bool IsEntryScene(const std::string& entry = GetEntryScene());
+  // Tells whether the active scene is the first one of the game that the app's settings name.
+  static bool IsEntryScene();
   static bool IsAddInterstitialAndAd();
   static void OnBannerShowState(const std::optional<std::string>& state);
 };

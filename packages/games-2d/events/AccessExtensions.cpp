@@ -111,8 +111,10 @@ rt::Box AccessExtensions::InvokeConstructor(rt::TypeRef type, const Types& param
 rt::Ref<MethodInfo> AccessExtensions::GetMethod(const rt::Box& o, const std::string& name) {
   for (const rt::Type::Ancestor& ancestor : ClassOf(o, name).GetAncestors()) {
     const std::vector<Found> methods = FindOwn(*ancestor.type, name, &IsMethod);
-    if (methods.size() == 1) return rt::New<MethodInfo>(methods[0]);
     if (methods.empty()) continue;
+    const auto count = [](const Found& method) { return method->parameterCount; };
+    const Found longest = std::ranges::max(methods, {}, count);
+    if (std::ranges::count(methods, count(longest), count) == 1) return rt::New<MethodInfo>(longest);
     rt::LogError(rt::Format("GetMethod {0}, {1}", o, name));
     rt::LogException(std::make_exception_ptr(
         rt::AmbiguousMatchException(std::string(ancestor.type->GetFullName()) + " has several methods " + name)));

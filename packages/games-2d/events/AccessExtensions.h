@@ -27,8 +27,8 @@ class AccessExtensions {
 
   // Calls the constructor with exactly these parameters, and throws when there is none.
   static rt::Box InvokeConstructor(rt::TypeRef type, const Types& paramTypes, Values paramValues);
-  // Looks in the object's class, then in its bases. Where one class has several of the name, that is logged and gives
-  // none.
+  // Looks in the object's class, then in its bases. Of several in one class it returns that with the most parameters:
+  // the others are mostly shorter forms of it. Where two have as many, that is logged and gives none.
   static rt::Ref<MethodInfo> GetMethod(const rt::Box& o, const std::string& name);
   // Knows the methods of the object's own class alone, not those of its bases.
   static rt::Box Invoke(const rt::Box& o, const std::string& methodName, Values args);

@@ -57,12 +57,17 @@ void ApplicationHelper::OnEnabled() {
     const bool isDesktop = rt::Application::Get().platform == rt::Platform::Desktop;
     path = isDesktop ? "app.log" : rt::Path::Combine(rt::AppFolders::GetPersistentData(), "app.log");
   }
-  // The helper of an earlier visit to the scene is still there.
+  // Another helper may listen already, such as that of an earlier visit to the scene.
   rt::RemoveLogListener(&ApplicationHelper::HandleLog);
   rt::AddLogListener(&ApplicationHelper::HandleLog);
 }
 
-void ApplicationHelper::OnDisabled() { rt::RemoveLogListener(&ApplicationHelper::HandleLog); }
+void ApplicationHelper::OnDisabled() {
+  rt::RemoveLogListener(&ApplicationHelper::HandleLog);
+  for (const auto& other : rt::SceneManager::FindComponents<ApplicationHelper>()) {
+    if (other->IsActiveAndEnabled() && !other->IsEnding()) other->OnEnabled();
+  }
+}
 
 void ApplicationHelper::HandleLog(const std::string& text, const std::string& trace, rt::LogType type) {
   if (type == rt::LogType::Warning) return;

@@ -4,7 +4,8 @@
 
 namespace Kestrum::Framework::App {
 
-// Writes the engine's log to a text file while it is enabled, all but the warnings. It has two tools for desktops.
+// Writes the engine's log to a text file while it is enabled, all but the warnings; several write each message once. It
+// has two tools for desktops.
 class ApplicationHelper : public Base::Singleton::MonoSingleton<ApplicationHelper> {
   RT_OBJECT(ApplicationHelper)
   // The file: "app.log" in the persistent data folder, on desktops in the working folder. It is empty until the first

@@ -110,8 +110,9 @@ void EffectRipple::OnFrame() {
 }
 
 void EffectRipple::Step() {
-  // With less than 1 the water would never come to rest.
-  const float lasting = rippleStrength > 1 ? 0.5f - 0.5f / rippleStrength : 0;
+  // Scenes may say 1, where that has never counted.
+  const float strength = rippleStrength > 0 && rippleStrength <= 1 ? 8 : rippleStrength;
+  const float lasting = strength > 0 ? 0.5f - 0.5f / strength : 0;
   for (int i = 1; i < row - 1; ++i) {
     for (int j = 1; j < col - 1; ++j) {
       const size_t at = size_t(i) * col + j;

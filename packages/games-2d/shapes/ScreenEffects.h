@@ -10,15 +10,16 @@ namespace Kestrum::Modules::Effect {
 class EffectRipple : public rt::Behaviour {
   RT_OBJECT(EffectRipple)
   rt::Ref<rt::Texture> texture;
-  float textureScale = 1;  // 1 shows 100 pixels as one unit
-  float gridSize = 8;      // pixels between the points that move
-  float rippleStrength = 8;  // the higher, the longer ripples last; from 1 down there are none
+  float textureScale = 1;    // 1 shows 100 pixels as one unit
+  float gridSize = 8;        // pixels between the points that move
+  float rippleStrength = 8;  // the higher, the longer ripples last; up to 1 it counts as 8, and 0 is for still water
   rt::Vector2 anchor{0.5f, 0.5f};
 
   // None is ignored once a picture is shown.
   void SetTexture(const rt::Ref<rt::Texture>& value);
   void SetAnchor(float x, float y);
-  void SetRippleStrength(float strength) { rippleStrength = strength; }
+  // From 1 down there are no ripples.
+  void SetRippleStrength(float strength) { rippleStrength = strength > 1 ? strength : 0; }
   // Presses the water down around a point of the screen. The radius is in pixels of the picture.
   void DoTouch(rt::Vector2 screenPosition, float strength = 512, float radius = 10);
   // The same under the pointer.

@@ -440,9 +440,12 @@ rt::Ref<Products::IProduct> SubAppInfo::GetProduct(const LoadGameData& loadGameD
 bool SubAppInfo::IsFileValid(const std::string& path) { return !path.empty() && rt::File::Exists(path); }
 
 void SubAppInfo::PreferencesDeleteCache() {
-  // No game needs what the last one has left there.
-  for (const char* name : {"_CACHE_/_CACHE_", "_CACHE_"})
-    rt::Guarded([&] { Preferences::GetPreferences(name)->Delete(); });
+  // No game needs what the last one has left there. It is not read: it may be larger than the memory.
+  const auto files = rt::Cast<Prefs::BinaryFilePreferencesFactory>(Preferences::GetFactory());
+  for (const std::string name : {"_CACHE_/_CACHE_", "_CACHE_"}) {
+    Preferences::RemoveCache(name);
+    rt::Guarded([&] { rt::File::Delete(rt::Path::Combine(files->GetRoot(), name + ".dat")); });
+  }
 }
 
 void SubAppInfo::PreferencesInit() {

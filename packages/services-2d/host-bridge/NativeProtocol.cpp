@@ -7,6 +7,8 @@
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Text.h"
 #include "engine/lua/LuaExport.h"
+#include "engine/text/JsonValue.h"
+#include "engine/text/Regex.h"
 #include "foundation/ksjson/KSJson.h"
 #include "foundation/union/DidavUrezi.h"
 #include "foundation/union/HostJson.h"
@@ -35,6 +37,26 @@ std::optional<std::string> OpenProtocolForScript(std::string url) {
 std::optional<std::string> SendMessageForScript(std::string key, std::string value) {
   NativeProtocol::CheckMessageOfScript(key, value);
   return NativeProtocol::SendMessage(key, value);
+}
+
+// Whether the host may bring the answer to this request as its own order to load a game.
+bool MayBringOrder(const std::string& request) {
+  bool isPlain = false;
+  try {
+    const auto document = rt::JsonDocument::Parse(request);
+    isPlain = document->GetRoot().IsObject();
+    // Of a name that comes twice the last one counts, here as with the host. Some hosts do not mind its case.
+    for (const auto& [name, value] : document->GetRoot().Members()) {
+      if (!rt::EqualsIgnoringCase(name, "callbackName")) continue;
+      if (value.AsText() == "LoadGame") return true;
+      isPlain &= value.GetSize() == 0;
+    }
+  } catch (const rt::FormatException&) {
+  }
+  // What is no plain JSON a host's reader may still take, in its own way.
+  static const rt::Regex escapedLetter(R"(\\u00[4-7])");
+  return !isPlain &&
+         (escapedLetter.IsMatch(request) || rt::Replace(request, "\\", "").find("LoadGame") != std::string::npos);
 }
 
 constexpr size_t kLongestLoggedUrl = 2000;
@@ -70,13 +92,17 @@ std::optional<std::string> NativeProtocol::SendMessage(const std::string& key, c
 
 void NativeProtocol::CheckMessageOfScript(const std::string& key, const std::string& value) {
   if (!rt::EqualsIgnoringCase(key, "openProtocol")) return;
-  std::string route = rt::ToLower(value.substr(0, value.find('?')));
+  const size_t end = std::min(value.find('?'), value.size());
+  std::string route = rt::ToLower(value.substr(0, end));
   if (constexpr std::string_view scheme = "kestrum://"; route.starts_with(scheme)) route.erase(0, scheme.size());
   // A host may read the route as a web address, with a user, a port and escaped letters.
   const bool isPlain = route.find_first_not_of("abcdefghijklmnopqrstuvwxyz0123456789_/") == std::string::npos;
   const std::vector<std::string> parts = rt::Split(route, "/");
   if (!isPlain || std::ranges::count(parts, "file") + std::ranges::count(parts, "download") > 0)
     throw rt::UnauthorizedAccessException("Scripts have no access to this route of the host: " + route);
+  const bool isRequest = std::ranges::count(parts, "getrequest") + std::ranges::count(parts, "postrequest") > 0;
+  if (isRequest && MayBringOrder(value.substr(std::min(end + 1, value.size()))))
+    throw rt::UnauthorizedAccessException("The answer to a script's request may not come as \"LoadGame\"");
 }
 
 void NativeProtocol::AddAd() { Ask("ad/showBanner"); }

@@ -18,8 +18,9 @@ class NativeProtocol {
   // These give the host's reply as it is, or none without a host app.
   static std::optional<std::string> OpenProtocol(const std::string& url);
   static std::optional<std::string> SendMessage(const std::string& key, const std::string& value);
-  // Throws for what scripts may not send. The host app cannot know who asks, and its downloader and unpacker reach
-  // every file, the compiled code of games too.
+  // Throws for what scripts may not send. The host app cannot know who asks. Its downloader and unpacker reach every
+  // file, the compiled code of games too, and the answer to a request comes as the message that the request names: that
+  // must not be the host's order to load a game.
   static void CheckMessageOfScript(const std::string& key, const std::string& value);
 
   // These show and remove the banner.

@@ -246,13 +246,19 @@ TEST_F(BootTest, TheConfiguredModuleIsEnteredWithoutAHost) {
 
 TEST_F(BootTest, ScenesShareOneBannerAndTellOfTheFirstScene) {
   auto count = [&](const char* route) { return host->GetCalls(route).size(); };
-  SubAppInfo::CurrentModuleKey = "barn";
   auto make = [] { return rt::New<rt::SceneObject>("root")->AddComponent<SceneInit>(); };
+  Pack("map", "Home.scene");
+  ASSERT_TRUE(loop.Run(SubAppInfo::LoadModuleNoTransitionAsync("map")));
+  SubAppSystem::GetSubApp("map")->entry->resKey = "Home";
+  Info::LoadGameData = rt::New<LoadGameData>();
+  Info::LoadGameData->ident = "map";
   rt::SceneManager::SetActiveScene(rt::SceneManager::CreateScene("Home"));
-  SubAppInfo::EntryScene = "Home";
   make()->GetSceneObject()->DestroyImmediate();
   EXPECT_EQ(count("ad/showBanner"), 0u) << "the first scene of what the host has launched";
-  SubAppInfo::EntryScene = "";
+  // The game goes on in another module.
+  SubAppSystem::Unload("map");
+  SubAppInfo::CurrentModuleKey = "barn";
+  SubAppInfo::EntryScene = "Home";
   const auto first = make(), second = make();
   EXPECT_EQ(count("ad/showBanner"), 1u);
   CustomEventListener::DispatchEvent("BANNER_SHOW_STATE", "0");

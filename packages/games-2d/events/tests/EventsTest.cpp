@@ -256,7 +256,7 @@ class Animal : public rt::Object {
   int legs = 4;
   Size size = Size::Small;
   static inline int count = 7;
-  std::string Speak(int times) { return std::string(size_t(times), '!'); }
+  std::string Speak(int times = 1) { return std::string(size_t(times), '!'); }
   std::string Eat(const std::string& food) { return food; }
   std::string Eat(int pieces) { return std::to_string(pieces); }
 };
@@ -272,7 +272,7 @@ class Dog : public Animal {
   std::string name;
 };
 
-RT_CLASS(Animal, RT_FIELD(legs), RT_FIELD(size), RT_STATIC_FIELD(count), RT_METHOD(Speak),
+RT_CLASS(Animal, RT_FIELD(legs), RT_FIELD(size), RT_STATIC_FIELD(count), RT_CALL(Speak), RT_METHOD(Speak),
          RT_OVERLOAD(Eat, std::string (Self::*)(const std::string&)), RT_OVERLOAD(Eat, std::string (Self::*)(int)));
 RT_CLASS(Dog, RT_BASES(Animal), RT_FIELD(name).Hidden(), RT_PROPERTY(Name), RT_METHOD(Bark),
          RT_CONSTRUCTOR(std::string));

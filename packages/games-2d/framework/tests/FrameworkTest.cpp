@@ -74,9 +74,11 @@ TEST_F(FrameworkTest, AScriptHearsOfScenesUntilItsGameEnds) {
 TEST_F(FrameworkTest, TheHelperWritesTheLogAndRunsPrograms) {
   using App::ApplicationHelper;
   ApplicationHelper::GetInstance();
-  rt::New<rt::SceneObject>("again")->AddComponent<ApplicationHelper>();
+  const auto again = rt::New<rt::SceneObject>("again");
+  again->AddComponent<ApplicationHelper>();
   rt::Log("plain");
   rt::LogWarning("ignored");
+  again->DestroyImmediate();
   rt::LogError("bad");
   ApplicationHelper::GetInstance()->SetEnabled(false);
   rt::Log("later");

@@ -332,10 +332,18 @@ TEST_F(ShapesTest, TouchesRaiseRipplesThatSettle) {
   camera->GetSceneObject()->SetActive(false);
   loop.Pass(20);
   EXPECT_LT(getUnrest(), 0.01f);
+  camera->GetSceneObject()->SetActive(true);
+  auto isStill = [&] {
+    pool->DoTouch({middle.x, middle.y}, 512, 30);
+    loop.Pass(0.2);
+    return mesh->GetUVs(0) == calm;
+  };
   pool->rippleStrength = 0;
-  pool->DoTouch({middle.x, middle.y}, 512, 30);
-  loop.Pass(1);
-  EXPECT_EQ(mesh->GetUVs(0), calm);
+  EXPECT_TRUE(isStill());
+  pool->rippleStrength = 1;
+  EXPECT_FALSE(isStill()) << "scenes say so";
+  pool->SetRippleStrength(1);
+  EXPECT_TRUE(isStill());
   // Scripts may say anything.
   for (float odd : {0.f, -1.f, 1e30f, std::numeric_limits<float>::quiet_NaN()}) {
     pool->DoTouch({odd, odd}, odd, odd);

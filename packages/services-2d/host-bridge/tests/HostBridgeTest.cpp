@@ -214,6 +214,34 @@ TEST_F(HostBridge, ScriptsDoNotReachTheHostsFiles) {
   lua->Dispose();
 }
 
+TEST_F(HostBridge, TheAnswerToAScriptsRequestIsNoOrderToLoadAGame) {
+  const auto passes = [](const std::string& request) {
+    try {
+      NativeProtocol::CheckMessageOfScript("openProtocol", request);
+      return true;
+    } catch (const rt::UnauthorizedAccessException&) {
+      return false;
+    }
+  };
+  for (const char* arguments :
+       {R"({"callbackType":"CommonAction","callbackName":"LoadGame"})", R"({"callbackName":"\u004coad\u0047ame"})",
+        R"({"callbackName":"x","callbackname":"LoadGame"})", R"({"callbackName":"x","callbackName":"LoadGame"})",
+        R"({"callbackName":["LoadGame"]})", R"({'callbackName':'LoadGame'})", R"({callbackName=Load\Game})",
+        R"({'callbackName':'\u004coadGame'})", R"("{\"callbackName\":\"LoadGame\"}")"}) {
+    EXPECT_FALSE(passes("kestrum://base/getRequest?" + std::string(arguments))) << arguments;
+    EXPECT_FALSE(passes("BASE/postRequest?" + std::string(arguments))) << arguments;
+    EXPECT_TRUE(passes("kestrum://util/showToast?" + std::string(arguments))) << "brings no answer by name";
+  }
+  for (const char* arguments :
+       {R"({"callbackName":"LoadGameList","post_params":"{\"event\":\"LoadGame\"}"})",
+        R"({"callbackName":"\u52a0\u8f7d"})",
+        R"({"callbackName":"k","get_params":{"name":"\u0041nna 加载","callbackName":"LoadGame"}})",
+        R"({'callbackName':'k'})", R"({"callbackName":null,"url":"http://a.b/?step=LoadGame"})", ""}) {
+    EXPECT_TRUE(passes("kestrum://base/postRequest?" + std::string(arguments))) << arguments;
+  }
+  EXPECT_TRUE(passes("base/getRequest"));
+}
+
 TEST_F(HostBridge, TheLatestUnzipHearsTheOutcome) {
   host->Answer("file/unZip", "");
   std::string outcomes;

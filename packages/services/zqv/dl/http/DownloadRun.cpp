@@ -64,7 +64,7 @@ rt::Task<> DownloadRun::Bring(rt::Ref<rt::WebRequest> answer, OnFound onFound, r
   if (_order.isStrict && !file.IsResumable() && _order.options->WantsRanges())
     Fail(ErrorType::OptionNotSupported, "服务端不支持断点续传和多线程下载功能");
   if (DownloadOptions::IsFarLarger(file.size, _order.options->ListedSize))
-    Fail(ErrorType::ChecksumMismatch, "服务器上的文件远大于列表中的大小");
+    Fail(ErrorType::HttpError, "服务器上的文件远大于列表中的大小");
   onFound(*answer, file);
   rt::Ref<WebRequestFileDownloader> parts;
   if (file.IsResumable() && _order.options->ThreadCount >= 2)

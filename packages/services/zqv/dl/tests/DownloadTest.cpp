@@ -395,7 +395,7 @@ TEST_F(DownloadTest, EndsWithAnErrorThatSaysWhy) {
   server->Misbehave("/big", {.contentLength = 50'000'000});
   auto listed = New<DL::ComplexDownloadOptions>(true);
   listed->ListedSize = 1'000'000;
-  EXPECT_EQ(ErrorOf(Finish(Start(listed))), ErrorType::ChecksumMismatch);
+  EXPECT_EQ(ErrorOf(Finish(Start(listed))), ErrorType::HttpError);
   EXPECT_TRUE(Ranges().empty());
 
   // Whoever hears of the end may try again at once.
