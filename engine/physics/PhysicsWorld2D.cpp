@@ -505,7 +505,7 @@ struct World {
                b2Distance(each->GetAnchorB(), ToBox(to)) < b2_linearSlop;
       });
       if (known != last.end()) {
-        a->SetAwake(true);
+        for (b2Body* body : {a, b}) body->SetAwake(true);  // of a lantern and its hook, either may move
         last.erase(known);
         return;
       }

@@ -171,6 +171,19 @@ TEST_F(Physics2DTest, ARopeOfRodsKeepsItsLength) {
   EXPECT_LT(PlaceOf(link).y, -8);
 }
 
+TEST_F(Physics2DTest, ALanternThatRestsGoesWithItsHook) {
+  auto hook = Body({}), lantern = Body({0, -2, 0});
+  hook->kind = BodyKind2D::Static;
+  auto rod = hook->GetSceneObject()->AddComponent<SpringJoint2D>();
+  rod->connectedBody = lantern;
+  rod->distance = 2;
+  rod->frequency = 0;
+  loop.Pass(2);
+  hook->GetTransform()->SetPosition({0, 3, 0});
+  loop.Pass(2);
+  EXPECT_NEAR(PlaceOf(lantern).y, 1, 0.1f);
+}
+
 TEST_F(Physics2DTest, WhatFloatsSwingsThroughItsPlaceAndBouncesHoweverSlow) {
   auto leaf = Body({}), bubble = Body({20, 0, 0});
   leaf->gravityScale = bubble->gravityScale = 0;

@@ -65,7 +65,6 @@ class PointerEventData : public BaseEventData {
   Ref<SceneObject> rawPointerPress;       // that it went down on, handler or not
   Ref<SceneObject> pointerClick;          // that gets the click
   Ref<SceneObject> pointerDrag;           // that gets the drag
-  Vector3 dragStart;                      // where that stood before it
   // That took the press, and the one before it.
   const Ref<SceneObject>& GetPointerPress() const { return _pointerPress; }
   void SetPointerPress(const Ref<SceneObject>& object);

@@ -14,8 +14,10 @@ void EventTrigger::Execute(EventTriggerType kind, const Ref<BaseEventData>& even
 
 bool IsTaken(const Component& component, const Type& handler) {
   if (&component.GetType() != &EventTrigger::StaticType()) return true;
+  const std::vector<EventTrigger::Entry>& triggers = static_cast<const EventTrigger&>(component).triggers;
+  if (triggers.empty()) return true;
   auto has = [&](auto... kinds) {
-    return std::ranges::any_of(static_cast<const EventTrigger&>(component).triggers,
+    return std::ranges::any_of(triggers,
                                [&](const EventTrigger::Entry& entry) { return ((entry.eventID == kinds) || ...); });
   };
   using enum EventTriggerType;

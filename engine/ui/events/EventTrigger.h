@@ -28,8 +28,10 @@ RT_ENUM(EventTriggerType, PointerEnter, PointerExit, PointerDown, PointerUp, Poi
         BeginDrag, Drag, EndDrag, Drop, Scroll, UpdateSelected, Select, Deselect, Move, Submit, Cancel)
 
 // Takes events of every kind on its object and does what an author has put on them. Drags, drops and the wheel go to an
-// object above where it has no entry for them: a list can be scrolled by cards that have triggers. A derived class takes
-// all events, and can replace one receiver or another; the entries for those kinds then do nothing.
+// object above where it has no entry for them: a list can be scrolled by cards that have triggers. What works while it
+// is held, such as a water tap, has an entry for drags, too, or the list takes the press. Without any entry it is a
+// shield, and takes all. So does a derived class, which can replace one receiver or another; the entries for those
+// kinds then do nothing.
 class EventTrigger : public Component,
                      public IPointerEnterHandler,
                      public IPointerExitHandler,

@@ -157,29 +157,20 @@ void PointerInputModule::ProcessPress(const Ref<PointerEventData>& data) {
   SendEvent(data->pointerDrag, &IInitializePotentialDragHandler::OnInitializePotentialDrag, data);
 }
 
-Ref<SceneObject> PointerInputModule::FindDropTarget(const Ref<PointerEventData>& data) {
-  const Ref<Transform> dragged = data->pointerDrag->GetTransform();
-  auto isDragged = [&](const Ref<SceneObject>& object) {
-    return object && object->GetTransform()->IsChildOf(dragged);
-  };
-  const Ref<SceneObject>& over = data->pointerCurrentRaycast.object;
-  const Ref<SceneObject> taker = FindEventHandler<IDropHandler>(over);
+bool PointerInputModule::IsDrop(const PointerEventData& data) const {
+  if (data.dragging) return true;
   const Ref<EventSystem> system = GetEventSystem();
-  // A list that is scrolled stays where it is: nobody carries it to what lies behind.
-  const bool isCarried = dragged->GetPosition() != data->dragStart;
-  if (!system || !isCarried || !isDragged(over) || isDragged(taker)) return taker;
-  std::vector<RaycastResult> hits;
-  system->RaycastAll(data, hits);
-  const auto behind = std::ranges::find_if(hits, [&](const RaycastResult& hit) { return !isDragged(hit.object); });
-  return behind == hits.end() ? taker : FindEventHandler<IDropHandler>(behind->object);
+  const bool isHidden = data.pointerDrag && !data.pointerDrag->GetActiveInHierarchy();
+  return isHidden && system &&
+         ShouldStartDrag(data.pressPosition, data.position, float(system->pixelDragThreshold), true);
 }
 
 void PointerInputModule::ProcessRelease(const Ref<PointerEventData>& data) {
   // Who hears of a release may end the module's work, and with it all presses: this one ends but once.
   if (!_releasing.insert(data->pointerId).second) return;
   Ref<SceneObject> over = data->pointerCurrentRaycast.object;
-  // Who hears of the release may take the dragged object home.
-  const Ref<SceneObject> dropTarget = data->dragging && data->pointerDrag ? FindDropTarget(data) : nullptr;
+  // Who hears of the release may change what lies there.
+  const Ref<SceneObject> dropTarget = IsDrop(*data) ? FindEventHandler<IDropHandler>(over) : nullptr;
   if (data->GetPointerPress())
     SendEvent(data->GetPointerPress(), &IPointerUpHandler::OnPointerUp, data);
   else
@@ -188,8 +179,8 @@ void PointerInputModule::ProcessRelease(const Ref<PointerEventData>& data) {
   if (data->eligibleForClick && clicked && clicked == data->pointerClick) {
     SendEvent(clicked, &IPointerClickHandler::OnPointerClick, data);
   }
+  if (data->pointerDrag) SendEvent(dropTarget, &IDropHandler::OnDrop, data);
   bool wasDragging = data->dragging && data->pointerDrag;
-  if (wasDragging) SendEvent(dropTarget, &IDropHandler::OnDrop, data);
   data->eligibleForClick = false;
   data->SetPointerPress(nullptr);
   data->rawPointerPress = nullptr;
@@ -218,7 +209,6 @@ void PointerInputModule::ProcessDrag(const Ref<PointerEventData>& data) {
   if (!data->dragging && data->pointerDrag->GetActiveInHierarchy() &&
       ShouldStartDrag(data->pressPosition, data->position, threshold, data->useDragThreshold)) {
     data->dragging = true;  // already now: whoever hears of it may end it
-    data->dragStart = data->pointerDrag->GetTransform()->GetPosition();
     SendEvent(data->pointerDrag, &IBeginDragHandler::OnBeginDrag, data);
   }
   if (!data->dragging) return;

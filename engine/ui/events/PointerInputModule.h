@@ -79,9 +79,9 @@ class PointerInputModule : public Behaviour {
   void DeselectIfSelectionChanged(const Ref<SceneObject>& currentOver, const Ref<BaseEventData>& data);
 
  private:
-  // Returns who takes the drop of what the pointer drags. That lies under the pointer itself, as a rule: what takes no
-  // drops lets them through.
-  Ref<SceneObject> FindDropTarget(const Ref<PointerEventData>& data);
+  // Tells whether what the pointer drags is dropped where it is released. What the press has hidden is, too, though it
+  // has heard of no drag: a picture of it may have followed the finger.
+  bool IsDrop(const PointerEventData& data) const;
   static bool IsFinger(const PointerEventData& data) { return data.pointerId < kMouseLeftId; }
   // Whoever was told of it may have ended the module's work, and then nobody sees the pointer's next steps.
   bool IsForgotten(const Ref<PointerEventData>& data) const {

@@ -600,27 +600,49 @@ TEST_F(EventSystemTest, TriggersDoWhatIsPutOnThem) {
   EXPECT_EQ(Frame(), "panel own up, panel PointerClick at 30");
 }
 
-TEST_F(EventSystemTest, ATriggerLeavesDragsAndDropsWithoutAnEntryToOthers) {
+TEST_F(EventSystemTest, ATriggerLeavesDragsWithoutAnEntryToOthers) {
   panel->AddComponent<DragAndDrop>();
   auto trigger = icon->AddComponent<EventTrigger>();
-  auto basket = AddImage("basket", {0, 0, 120, 120})->GetSceneObject();
-  basket->AddComponent<DropAndScroll>();
-  basket->GetTransform()->SetAsFirstSibling();
-  auto swipe = [&](const Ref<SceneObject>& carried) {
+  auto swipe = [&] {
     InputFeed::TouchDown(0, {40, 40});
     InputFeed::TouchMove(0, {55, 40});
     loop.Pass(0.1);
-    if (carried) carried->GetTransform()->SetPosition(carried->GetTransform()->GetPosition() + Vector3{15, 0, 0});
     InputFeed::TouchUp(0);
     return Frame();
   };
-  const std::string drag = "panel potential, panel begin, panel drag 15, ";
-  EXPECT_EQ(swipe(nullptr), drag + "panel end") << "it has stayed where it was, as a list does";
-  EXPECT_EQ(swipe(panel), drag + "basket drop of panel, panel end") << "the panel lies under the finger itself";
-
+  EXPECT_EQ(swipe(), "") << "without any entry it is a shield";
+  trigger->triggers.emplace_back().eventID = EventTriggerType::PointerDown;
+  EXPECT_EQ(swipe(), "panel potential, panel begin, panel drag 15, panel end");
   trigger->triggers.emplace_back().eventID = EventTriggerType::EndDrag;
   trigger->triggers.back().callback->AddListener([&](Base) { Diary::Write(*trigger, "end"); });
-  EXPECT_EQ(swipe(icon), "icon end") << "it lies on the panel, and not in the basket";
+  EXPECT_EQ(swipe(), "icon end");
+}
+
+TEST_F(EventSystemTest, WhatThePressHidesIsDroppedButNotDragged) {
+  panel->AddComponent<Press>();
+  panel->AddComponent<Click>();
+  icon->AddComponent<DragAndDrop>();
+  AddImage("basket", {150, 150, 50, 50})->GetSceneObject()->AddComponent<DropAndScroll>();
+  Diary::actsAfter = "potential";
+  Diary::act = [&] { icon->SetActive(false); };
+  auto swipe = [&](Vector2 to, bool comesBack) {
+    icon->SetActive(true);
+    InputFeed::TouchDown(0, {40, 40});
+    InputFeed::TouchMove(0, {60, 40});
+    loop.Pass(0.1);
+    icon->SetActive(comesBack);
+    InputFeed::TouchMove(0, to);
+    loop.Step();
+    InputFeed::TouchUp(0);
+    return Frame();
+  };
+  const std::string press = "panel down 0, icon potential, ";
+  EXPECT_EQ(swipe({70, 40}, false), press + "panel up, panel click 1");
+  EXPECT_EQ(swipe({160, 160}, false), press + "panel up, basket drop of icon");
+  EXPECT_EQ(swipe({160, 160}, true),
+            press + "icon begin, panel up dragging, icon drag 100, basket drop of icon, icon end");
+  Diary::act = {};
+  Diary::actsAfter = "";
 }
 
 // A window that can be dragged about, with a button in it.

@@ -172,7 +172,8 @@ float CameraScreenAdapterV2::CalOrthographicSizeTo16x9(float size) { return size
 float CameraScreenAdapterV2::CalFOVTo16x9(float fov) { return ScaleAngle(fov, Width() / Height() * 0.5625f); }
 
 static rt::Ref<CameraScreenAdapterV2> FindAdapter(const rt::Camera& camera) {
-  return camera.GetComponent<CameraScreenAdapterV2>();
+  const auto adapter = camera.GetComponent<CameraScreenAdapterV2>();
+  return adapter && adapter->HasCamera() ? adapter : nullptr;
 }
 
 float DesignView::GetFieldOfView(const rt::Camera& camera) {

@@ -55,6 +55,8 @@ class CameraScreenAdapterV2 : public BaseScreenAdapter {
   // When neither is set, both are taken from the lens.
   float defaultFieldOfView = 0, defaultSize = 0;
 
+  // False until its object was first active: it will fit what the camera has then.
+  bool HasCamera() const { return bool(_camera); }
   // Returns the aspect of the design.
   float GetCurrentAspect();
   // Takes the present aspect ratio and lens as those of the design.

@@ -87,15 +87,20 @@ TEST_F(SnapshotsTest, EachKindBringsBackItsPropertiesAndNoOthers) {
 
 TEST_F(SnapshotsTest, AViewThatIsFittedToTheScreenIsKeptAsDesigned) {
   rt::Screen::Get().SetResolution(480, 360);
-  const auto camera = object->AddComponent<rt::Camera>();
-  camera->SetIsOrthographic(true);
-  camera->SetOrthographicSize(3);
-  object->AddComponent<ScreenAdapter::CameraScreenAdapterV2>();
-  const auto presets = object->AddComponent<CameraInfo>();
-  presets->Add();
-  camera->SetOrthographicSize(1);
-  presets->Set("初始");
-  EXPECT_NEAR(camera->GetOrthographicSize(), 4, 1e-3);
+  for (bool isHidden : {false, true}) {
+    const auto eye = New<rt::SceneObject>("eye");
+    eye->SetActive(!isHidden);
+    const auto camera = eye->AddComponent<rt::Camera>();
+    camera->SetIsOrthographic(true);
+    camera->SetOrthographicSize(3);
+    eye->AddComponent<ScreenAdapter::CameraScreenAdapterV2>();
+    const auto presets = eye->AddComponent<CameraInfo>();
+    presets->Add();
+    camera->SetOrthographicSize(1);
+    presets->Set("初始");
+    eye->SetActive(true);
+    EXPECT_NEAR(camera->GetOrthographicSize(), 4, 1e-3);
+  }
 }
 
 TEST_F(SnapshotsTest, TheFirstOfANameCountsAndCopiesHaveTheirOwn) {
