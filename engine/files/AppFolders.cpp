@@ -2,6 +2,7 @@
 
 #include "engine/core/Exception.h"
 #include "engine/core/StateReset.h"
+#include "engine/files/ClaimFolder.h"
 #include "engine/files/Directory.h"
 
 namespace rt {
@@ -19,8 +20,10 @@ const std::string& Known(const std::string& folder) {
 }  // namespace
 
 void AppFolders::Set(std::string data, std::string persistentData, std::string temporaryCache) {
-  Directory::Create(persistentData);
-  Directory::Create(temporaryCache);
+  for (const std::string& folder : {persistentData, temporaryCache}) {
+    ClaimFolder(folder);
+    Directory::Create(folder);
+  }
   std::string streamingAssets = "jar:file://" + data + "!/assets";
   folders = {std::move(data), std::move(persistentData), std::move(temporaryCache), std::move(streamingAssets)};
 }

@@ -15,10 +15,21 @@
 
 namespace rt {
 
-FolderReplacement::FolderReplacement(const std::string& target) : _target(Path::GetFullPath(target)) {
-  if (_target.ends_with('/')) _target.pop_back();
+static std::string Normalize(const std::string& folder) {
+  std::string full = Path::GetFullPath(folder);
+  if (full.size() > 1 && full.ends_with('/')) full.pop_back();
+  return full;
+}
+
+std::string FolderReplacement::GetPathFor(const std::string& target) {
+  const std::string full = Normalize(target);
+  return Path::Combine(Path::GetDirectoryName(full), ".replacing", Path::GetFileName(full));
+}
+
+FolderReplacement::FolderReplacement(const std::string& target)
+    : _target(Normalize(target)), _path(GetPathFor(target)) {
   ScriptFiles::CheckTree(_target);
-  _path = Path::CombineInside(Path::Combine(Path::GetDirectoryName(_target), ".replacing"), Path::GetFileName(_target));
+  const ScriptFiles::OwnWork work;  // the target may be all that a 2D game has there
   Directory::Delete(_path);
   Directory::Create(_path);
 }
@@ -26,6 +37,13 @@ FolderReplacement::FolderReplacement(const std::string& target) : _target(Path::
 FolderReplacement::~FolderReplacement() {
   Guarded([&] { Directory::Delete(_path); });
   rmdir(Path::GetDirectoryName(_path).c_str());  // unless a neighbour is being replaced too
+}
+
+bool FolderReplacement::Link(const std::string& file, const std::string& path) const {
+  const std::string target = Path::Combine(_path, path);
+  for (const std::string& each : {file, target}) ScriptFiles::CheckOpening(each, ScriptFiles::Use::Change);
+  Directory::Create(Path::GetDirectoryName(target));
+  return link(file.c_str(), target.c_str()) == 0;
 }
 
 void FolderReplacement::Commit() {

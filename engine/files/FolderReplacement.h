@@ -19,13 +19,18 @@ class FolderReplacement {
   // Deletes the content that is not in place: the old one after a commit, else the new one.
   ~FolderReplacement();
 
+  // Returns where the new content of a folder lies: "games/.replacing/isle" for "games/isle".
+  static std::string GetPathFor(const std::string& target);
   // Returns the folder for the new content, which is empty at first.
   const std::string& GetPath() const { return _path; }
+  // Puts a file of another folder here too, under a path within this one: as a second name of the same bytes. Returns
+  // false where the storage cannot do that.
+  bool Link(const std::string& file, const std::string& path) const;
   void Commit();
 
  private:
-  std::string _target;
-  std::string _path;
+  const std::string _target;
+  const std::string _path;
 };
 
 }  // namespace rt

@@ -1,6 +1,7 @@
 #include "engine/files/ScriptFiles.h"
 
 #include <algorithm>
+#include <climits>
 #include <filesystem>
 #include <memory>
 #include <mutex>
@@ -8,7 +9,9 @@
 #include "engine/core/Exception.h"
 #include "engine/core/StateReset.h"
 #include "engine/core/text/Letters.h"
+#include "engine/core/text/Text.h"
 #include "engine/files/AppFolders.h"
+#include "engine/files/FolderReplacement.h"
 #include "engine/files/Path.h"
 
 namespace rt {
@@ -18,6 +21,14 @@ namespace fs = std::filesystem;
 
 // Each 3D game has one in its folder.
 constexpr const char* kStructure = "app.struct.json";
+
+// The saves of 3D games, also while those of all children go over to the first one (SaveStart.cpp). Each child has a
+// folder with its own.
+constexpr std::string_view kSaves[] = {AppFolders::kSaves, "appdata.heir", "appdata.partial", "appdata.taken"};
+
+// By another way to its folder, or with what the app adds to names, a longer path may be too long for the system. Then
+// nobody could delete it.
+constexpr size_t kLongestPath = PATH_MAX - NAME_MAX;
 
 // Makes the path absolute and follows its links, as far as it exists. Returns none for what names no file.
 std::string Resolve(const std::string& path) {
@@ -32,7 +43,14 @@ std::string Resolve(const std::string& path) {
 // The folders and files that are open to a 2D game, found once: to look at storage takes long.
 struct Places {
   explicit Places(const std::vector<std::string>& given = {}) {
-    for (const std::string& each : given) roots.push_back(Resolve(each));
+    for (const std::string& each : given) {
+      if (each.empty()) continue;
+      roots.push_back(Resolve(each));
+      // An update of it is made elsewhere, and takes its name, which may have been that of a link.
+      const std::string next = FolderReplacement::GetPathFor(each), place = Path::GetDirectoryName(next);
+      for (const std::string& folder : {place, Path::GetDirectoryName(place)})
+        roots.push_back(Path::Combine(Resolve(folder), Path::GetFileName(next)));
+    }
   }
   const std::string data = Resolve(AppFolders::GetPersistentData()), cache = Resolve(AppFolders::GetTemporaryCache());
   const std::string package = Path::GetDirectoryName(Resolve(AppFolders::GetData()));  // with its other parts
@@ -52,15 +70,16 @@ std::shared_ptr<const Places> GetPlaces() {
 // Whether it is code, a 3D game, or an entry of the persistent data or the cache that the app believes.
 bool IsAppsOwn(const std::string& path, const Places& open) {
   const std::string name = FoldFileName(Path::GetFileName(path)), folder = Path::GetDirectoryName(path);
-  const auto isNamed = [&](std::string_view own) { return name == FoldFileName(own); };
+  const auto isNamed = [&](std::string_view own) { return EqualsIgnoringCase(name, own); };
   std::error_code error;
   return ScriptFiles::IsCode(name) || isNamed(kStructure) || fs::exists(path + "/" + kStructure, error) ||
          ((folder == open.data || folder == open.cache) && std::ranges::any_of(AppFolders::kOwn, isNamed)) ||
-         (isNamed(AppFolders::kSaves) && Path::GetDirectoryName(folder) == open.data);
+         ((folder == open.data || Path::GetDirectoryName(folder) == open.data) && std::ranges::any_of(kSaves, isNamed));
 }
 
 bool IsOpen(const std::string& path, ScriptFiles::Use use, const Places& open) {
   const std::string wanted = Resolve(path);
+  if (use == ScriptFiles::Use::Change && wanted.size() > kLongestPath) return false;
   const auto liesIn = [&](const std::string& root) { return !root.empty() && (wanted + "/").starts_with(root + "/"); };
   if (use == ScriptFiles::Use::Read && liesIn(open.package)) return true;
   return std::ranges::any_of(open.roots, [&](const std::string& root) {

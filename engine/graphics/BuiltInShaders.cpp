@@ -132,7 +132,7 @@ void main() {
   normal = NormalToWorld(inNormal);
   position = ObjectToWorld(inPosition.xyz);
   cornerLight = LightAt(position, normal, engine_LightCount - engine_VertexLightCount, engine_LightCount);
-  gl_Position = engine_MatrixVP * vec4(position, 1.0);
+  gl_Position = ObjectToClip(inPosition.xyz);
 }
 fragment:
 )" SURROUNDINGS R"(

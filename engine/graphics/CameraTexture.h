@@ -19,12 +19,15 @@ struct DeviceCamera {
   void Show(const Image& picture) const;
 };
 
-// Shows what a camera of the device sees, while it plays. The size is only asked for: it takes that of the pictures.
+// Shows what a camera of the device sees, while it plays: the middle of each picture, in the size that was asked for.
 class CameraTexture : public Texture2D {
   RT_OBJECT(CameraTexture)
   CameraTexture(std::string deviceName, int width, int height, int framesPerSecond)
       : Texture2D(width, height), _deviceName(std::move(deviceName)), _framesPerSecond(framesPerSecond) {}
   ~CameraTexture() override { Stop(); }
+
+  // It shows whole pictures, and takes their size.
+  bool showsAll = false;
 
   const std::string& GetDeviceName() const { return _deviceName; }
   int GetRequestedFramesPerSecond() const { return _framesPerSecond; }

@@ -10,6 +10,7 @@ class IImageEffect : public Interface {
   RT_INTERFACE(IImageEffect)
   // Fills `destination` from `source`, by commands that it gives to the graphics device itself. Both textures are of
   // the camera's size and only lent for the call. One that throws is logged and leaves the picture as it was.
+  // Where a material copies the picture, ObjectToClip fills the target, and engine_MatrixVP is still the camera's.
   virtual void OnRenderImage(const Ref<RenderTexture>& source, const Ref<RenderTexture>& destination) = 0;
 };
 

@@ -2,6 +2,7 @@
 #include <unistd.h>
 
 #include "engine/core/Exception.h"
+#include "engine/files/ClaimFolder.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/MemoryStream.h"
@@ -236,4 +237,14 @@ TEST(Directory, ListsAndDeletesWithoutFollowingLinks) {
   EXPECT_TRUE(Directory::Delete(root));
   EXPECT_FALSE(Directory::Exists(root));
   EXPECT_TRUE(File::Exists(elsewhere / "kept/d.txt"));
+}
+
+TEST(ClaimFolder, OnlyAPlainFileOfThatNameGoes) {
+  test::TempFolder folder;
+  for (const char* file : {"saves", "photo", "folder/kept"}) folder.Write(file, "x");
+  ASSERT_EQ(symlink("photo", (folder / "link").c_str()), 0);
+  for (const char* name : {"saves", "photo/saves", "link", "folder", "folder/", "none/saves"})
+    ClaimFolder(folder / name);
+  EXPECT_EQ(Directory::GetFiles(folder.GetPath(), "*", Directory::Search::AllBelow),
+            (std::vector{folder / "link", folder / "photo", folder / "folder/kept"}));
 }

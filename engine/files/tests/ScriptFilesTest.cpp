@@ -62,8 +62,11 @@ TEST_F(ScriptFilesTest, A2DGameReachesNeitherFilesOfOthersNorWhatTheAppBelieves)
                                                         {std::filesystem::relative(app / "photos"), "a"},
                                                         {app / "data/subapp", "a"},
                                                         {app / "data/SubApp", "a"},
+                                                        {app / "data/subapp. ", "a"},
                                                         {app / "data/ann/appdata", "a"},
+                                                        {app / "data/ann/appdata.taken", "a"},
                                                         {app / "cache/cachefiles", "a"},
+                                                        {app / "cache/cache\uFB01les", "a"},
                                                         {app / "games/hall", "a"}};
   ScriptFiles::SetGiven({"", app / "games/"});
   for (const auto& [folder, file] : closed) EXPECT_EQ(FindOpen(folder, file), "") << folder;
@@ -74,7 +77,7 @@ TEST_F(ScriptFilesTest, A2DGameReachesNeitherFilesOfOthersNorWhatTheAppBelieves)
   EXPECT_EQ(Directory::GetFiles(app / "games", "*", Directory::Search::AllBelow), std::vector{app / "games/pairs/a"});
   for (const char* folder : {"data", "data/ann", "games"}) EXPECT_ANY_THROW(Directory::Delete(app / folder)) << folder;
   for (const char* name : {"_pkr.cache", "_PKR.cache", "x/hotfix.dll.bytes", "hotfix.DLL.byte\u017F",
-                           "hotfix.dll.by\u200Dtes", "x/app.struct.json"})
+                           "hotfix.dll.by\u200Dtes", "x/app.struct.json", "appdata.heir"})
     EXPECT_ANY_THROW(File::WriteAllText(app / ("data/"s + name), "")) << name;
 
   {
@@ -90,4 +93,32 @@ TEST_F(ScriptFilesTest, A2DGameReachesNeitherFilesOfOthersNorWhatTheAppBelieves)
   ScriptFiles::SetGiven({});
   for (const char* file : {"photos/a", "data/subapp/a", "data/ann/appdata/a", "games/hall/a", "data/_pkr.cache"})
     EXPECT_EQ(File::ReadAllText(app / file), "kept") << file;
+}
+
+TEST_F(ScriptFilesTest, AGameIsUpdatedWhereverTheHostKeepsIt) {
+  for (const char* file : {"games/isle/scene", "games/hall/scene", "card/town/scene"}) app.Write(file, "old");
+  std::filesystem::create_directory_symlink(app / "card/town", app / "games/town");
+  ScriptFiles::SetGiven({app / "games/isle/", app / "games/town"});
+  for (const std::string& folder : {app / "games/isle", app / "games/town"}) {
+    FolderReplacement next(folder);
+    File::WriteAllText(next.GetPath() + "/scene", "new");
+    EXPECT_ANY_THROW(File::WriteAllText(next.GetPath() + "/hotfix.dll.bytes", ""));
+    next.Commit();
+    EXPECT_EQ(File::ReadAllText(folder + "/scene"), "new");
+  }
+  EXPECT_ANY_THROW(FolderReplacement(app / "games/hall"));
+  ScriptFiles::SetGiven({});
+}
+
+// An app's folder may have a longer name elsewhere. By it nobody could delete what goes to the system's limit here.
+TEST_F(ScriptFilesTest, PathsOfA2DGameLeaveRoomForOtherWaysToThem) {
+  ScriptFiles::SetGiven({""});
+  std::string path = app / "data";
+  const auto grow = [&](size_t length) {
+    while (path.size() < length) path += "/" + std::string(100, 'a');
+    return path;
+  };
+  EXPECT_NO_THROW(Directory::Create(grow(3500)));
+  EXPECT_ANY_THROW(Directory::Create(grow(3900)));
+  ScriptFiles::SetGiven({});
 }

@@ -351,13 +351,13 @@ void Executor::Do(const command::DrawProcedural& c) {
 }
 
 void Executor::Do(const command::Blit& c) {
-  static const PropertyId mainTexture("_MainTex"), viewProjection("engine_MatrixVP");
+  static const PropertyId mainTexture("_MainTex"), fillsTarget("engine_FillsTarget");
   Targets::Part destination = PartOf(c.destination);
   if (!destination.texture) throw InvalidOperationException("There is nothing to copy a picture to");
   BindTargets({destination}, destination);
   ShaderValues values;
   values.Set(mainTexture, TextureValue{c.source});
-  values.Set(viewProjection, Matrix4x4::Identity());
+  values.Set(fillsTarget, 1);
   Mesh& mesh = *_fullScreen;
   DeviceMesh& own = Prepare(mesh);
   DrawPasses(c.material ? c.material : _copy, c.pass, Matrix4x4::Identity(), &values, nullptr, [&] {

@@ -47,8 +47,11 @@ layout(location = 12) in mat4 engine_ObjectToWorld;
 uniform mat4 engine_ObjectToWorld;
 #endif
 uniform mat4 engine_MatrixVP;
+uniform bool engine_FillsTarget;  // a picture is copied
 vec3 ObjectToWorld(vec3 point) { return (engine_ObjectToWorld * vec4(point, 1.0)).xyz; }
-vec4 ObjectToClip(vec3 point) { return engine_MatrixVP * (engine_ObjectToWorld * vec4(point, 1.0)); }
+vec4 ObjectToClip(vec3 point) {
+  return engine_FillsTarget ? vec4(point, 1.0) : engine_MatrixVP * (engine_ObjectToWorld * vec4(point, 1.0));
+}
 // Right for any scale, also of what is mirrored or flat; not normalised.
 vec3 NormalToWorld(vec3 normal) {
   mat3 m = mat3(engine_ObjectToWorld);

@@ -183,6 +183,25 @@ TEST_F(Picture, ACopyThroughAnOrdinaryMaterialFillsItsTargetWhateverTheCameraSee
   commands->Blit(Texture2D::White(), target, MakeMaterial("Unlit/Texture", {1, 0, 0, 1}));
   const Image image = Draw();
   for (int corner : {0, 255}) ExpectNear(PixelOf(image, corner, corner), {255, 0, 0, 255});
+
+  // An effect may ask where the camera sees something: here, how far away the world's origin is.
+  commands->Blit(Texture2D::White(), target,
+                 New<Material>(Shader::Parse(R"(shader "Distance"
+pass "Draw"
+cull Off
+vertex:
+out float distance;
+void main() {
+  distance = (engine_MatrixVP * vec4(0.0, 0.0, 0.0, 1.0)).w;
+  gl_Position = ObjectToClip(inPosition.xyz);
+}
+fragment:
+in float distance;
+out vec4 color;
+void main() { color = vec4(distance / 50.0, 0.0, 0.0, 1.0); }
+)",
+                                             "distance.shader")));
+  ExpectNear(PixelOf(Draw(), 9, 9), {255, 0, 0, 255});
 }
 
 TEST_F(Picture, DrawsIntoPartsOfTargets) {

@@ -11,6 +11,7 @@
 #include "engine/graphics/Texture2D.h"
 #include "engine/render/RenderPipeline.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/events/PhysicsRaycaster.h"
 #include "rendering/marpin/pipeline/MarpinRenderCamera.h"
 
 #define SHARED_VALUES RT_STATIC_FIELD(ChangeValue), RT_STATIC_FIELD(ChangeValue2), RT_STATIC_FIELD(ChangeValue3)
@@ -112,6 +113,17 @@ void FollowShared(Effect& effect) {
   follow(effect.DownSampleNum, Effect::ChangeValue, downSamples);
   follow(effect.BlurSpreadSize, Effect::ChangeValue2, spread);
   follow(effect.BlurIterations, Effect::ChangeValue3, iterations);
+}
+
+// Lets what `front` shows be touched, where that was so for the camera that rests. Returns what it has switched on.
+rt::Ref<rt::Component> TakeTouches(const rt::Ref<rt::Camera>& front, const rt::Camera& resting) {
+  const auto own = resting.GetComponent<rt::PhysicsRaycaster>();
+  if (!front || !own) return nullptr;
+  rt::Ref<rt::Component> raycaster = front->GetComponent<rt::PhysicsRaycaster>();
+  if (raycaster && raycaster->GetEnabled()) return nullptr;
+  if (!raycaster) raycaster = front->GetSceneObject()->AddComponent(own->GetType());
+  raycaster->SetEnabled(true);
+  return raycaster;
 }
 
 rt::Ref<rt::Material> coneMaterial;  // of all components of the class Blur
@@ -233,7 +245,7 @@ void FrameBlurEffect::OnEnabled() {
   CreatBackground();
   for (const auto& camera : BlurCameras) {
     if (!camera || !isDisableBlurCam || !camera->GetEnabled()) continue;
-    _resting.push_back({camera, camera->GetCullingMask()});
+    _resting.push_back({camera, camera->GetCullingMask(), TakeTouches(TargetCam, *camera)});
     // Without the base of its stack, the camera of the backdrop would draw nothing.
     const auto stack = camera->GetComponent<Marpin::Rendering::MarpinRenderCamera>();
     if (stack && std::ranges::count(stack->GetOverlays(), TargetCam))
@@ -249,6 +261,7 @@ void FrameBlurEffect::OnLateFrame() {
 
 void FrameBlurEffect::OnDisabled() {
   for (const Resting& each : std::exchange(_resting, {})) {
+    if (each.raycaster) each.raycaster->SetEnabled(false);
     if (!each.camera) continue;
     each.camera->SetCullingMask(each.cullingMask);
     each.camera->SetEnabled(true);

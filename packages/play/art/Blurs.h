@@ -138,6 +138,7 @@ class FrameBlurEffect : public MaskBlur {
   struct Resting {
     rt::Ref<rt::Camera> camera;
     int cullingMask;
+    rt::Ref<rt::Component> raycaster;  // takes touches before the picture in place of the camera's own
   };
   std::vector<Resting> _resting;
 };

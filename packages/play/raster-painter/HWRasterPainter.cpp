@@ -126,6 +126,14 @@ std::vector<int> TrianglesOf(const rt::Mesh& mesh) {
   return indices;
 }
 
+// Whether nobody sees through the target. What lies over an opaque material's main texture, such as mud, is a layer.
+bool IsOpaque(const rt::Material& material, const rt::Ref<rt::RenderTexture>& target) {
+  const rt::ShaderValue shown = rt::TextureValue{target};
+  const bool isLayer = material.HasProperty("_MainTex") && material.GetMainTexture() != target &&
+                       std::ranges::count(material.values.GetEntries(), shown, &rt::ShaderValues::Entry::value);
+  return material.GetRenderQueue() < rt::RenderQueue::AlphaTest && !isLayer;
+}
+
 bool SupportsEveryKernel(rt::ComputeShader& core) {
   for (int kernel = 0; kernel < int(Kernel::EnumCount); ++kernel)
     if (!rt::IsSupported(core, kernel)) return false;
@@ -431,7 +439,6 @@ void HWRasterPainter::Draw(const std::string& brushName, const std::string& targ
 
   const auto renderer = GetComponent<rt::Renderer>();
   const auto material = renderer ? renderer->GetSharedMaterial() : nullptr;
-  const bool isOpaque = material && material->GetRenderQueue() < rt::RenderQueue::AlphaTest;
   Texture previous = rt::RenderTexture::GetTemporary(target->GetDescriptor());
   Execute("Draw", [&](rt::CommandBuffer& commands) { commands.CopyTexture(target, previous); });
   Run("Draw", m_Core, m_UseDepth ? Kernel::PixelProgram : Kernel::FastPixelProgram)
@@ -442,7 +449,7 @@ void HWRasterPainter::Draw(const std::string& brushName, const std::string& targ
       .With(Id().color, m_BaseColor)
       .With(Id().colors, brush)
       .With(Id().depth, m_Targets[brushName].depth)
-      .With(Id().ground, isOpaque ? m_Targets[targetName].ground : rt::Color())
+      .With(Id().ground, material && IsOpaque(*material, target) ? m_Targets[targetName].ground : rt::Color())
       .With(Id().previousColors, previous)
       .With(Id().rwColors, target)
       .With(Id().clipped, clipped)

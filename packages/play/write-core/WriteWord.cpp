@@ -42,13 +42,18 @@ void WordMesh::AfterLoad() {
   IWordMesh::AfterLoad();
   if (!_savedTexture) return;
   _drawTexture = std::exchange(_savedTexture, nullptr);
-  WordMeshRender->GetMaterial()->SetMainTexture(_drawTexture);
+  // The renderer may be loaded later, and have the original's own material until then.
+  ShowOnCopyOf(WordMeshRender->GetSharedMaterial());
 }
 
 void WordMesh::InitMaterial(const Ref<rt::Material>& material) {
   if (!material) return;
   const Ref<rt::Material> current = WordMeshRender->GetSharedMaterial();
   if (current && current->GetShader() == material->GetShader()) return;
+  ShowOnCopyOf(material);
+}
+
+void WordMesh::ShowOnCopyOf(const Ref<rt::Material>& material) {
   const Ref<rt::Material> copy = material->Clone();
   if (_drawTexture) copy->SetMainTexture(_drawTexture);
   WordMeshRender->SetMaterial(copy);

@@ -76,6 +76,7 @@ class WordMesh : public IWordMesh {
 
  private:
   const rt::Ref<rt::RenderTexture>& RequireTexture() const;
+  void ShowOnCopyOf(const rt::Ref<rt::Material>& material);
 
   rt::Ref<rt::RenderTexture> _drawTexture;
   rt::Ref<rt::RenderTexture> _savedTexture;  // for the next copy

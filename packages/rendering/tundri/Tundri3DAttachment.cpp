@@ -155,7 +155,11 @@ void Tundri3DAttachment::OnLateFrame() {
   if (m_StaticMode && m_StaticMesh) return;
   UpdateLocation();
   if (m_Winds != FindWinds()) ApplyWind();
-  auto UpdateJob = [this](int i) { m_Elements[i].bend *= 1 - m_Elements[i].resistance; };
+  auto UpdateJob = [this](int i) {
+    Element& element = m_Elements[i];
+    element.bend *= 1 - element.resistance;
+    if (element.bend.SqrMagnitude() < 1e-8f) element.bend = {};  // nobody sees it, and it would shrink for ever
+  };
   Core::RunParallel(UpdateJob, m_ElementCount);
   Prepare();
 }

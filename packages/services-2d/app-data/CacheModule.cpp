@@ -1,12 +1,12 @@
 #include "services-2d/app-data/CacheModule.h"
 
 #include <algorithm>
-#include <filesystem>
 
 #include "engine/core/Describe.h"
 #include "engine/files/File.h"
 #include "engine/files/FolderReplacement.h"
 #include "engine/files/Path.h"
+#include "engine/files/ScriptFiles.h"
 #include "engine/tasks/Turn.h"
 #include "engine/text/Version.h"
 #include "services-2d/app-data/BuildInModulesCtrl.h"
@@ -52,14 +52,6 @@ Files::VersionInfo Overlay(const Files::VersionInfo& current, const Files::Versi
   merged->IsBuildInModule = update->IsBuildInModule;
   for (const auto& part : update->KeyHashs) merged->SetMD5(part.Key, part.FileHash);
   return merged;
-}
-
-// Puts the file at `to` as well: as a second name of the same bytes, where the file system allows that.
-void Place(const std::string& from, const std::string& to) {
-  rt::Directory::Create(rt::Path::GetDirectoryName(to));
-  std::error_code error = std::make_error_code(std::errc::cross_device_link);
-  if (!Files::IsStreamingAssetPath(from)) std::filesystem::create_hard_link(from, to, error);
-  if (error) Util::KSFileUtility::CopyOrMoveFile(from, to, true, false).GetResult();
 }
 
 }  // namespace
@@ -122,9 +114,11 @@ rt::Task<> CacheModule::MergeNow() {
   const VersionInfo current = Files::TryReadData(served);
   rt::FolderReplacement next(to);
   auto fill = [&](const std::string& folder, bool isPackaged) {
-    return ModuleFiles::ForEachFile(folder, isPackaged, [&next, folder](const std::string& file) {
-      const std::string target = Combine(next.GetPath(), file);
-      if (!rt::File::Exists(target)) Place(Combine(folder, file), target);
+    return ModuleFiles::ForEachFile(folder, isPackaged, [&next, folder, isPackaged](const std::string& file) {
+      const std::string source = Combine(folder, file), target = Combine(next.GetPath(), file);
+      if (rt::File::Exists(target) || rt::ScriptFiles::IsCode(file)) return;  // 2D games have no code
+      if (isPackaged || !next.Link(source, file))
+        Util::KSFileUtility::CopyOrMoveFile(source, target, true, false).GetResult();
     });
   };
   co_await fill(from, false);

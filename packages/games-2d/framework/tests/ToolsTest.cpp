@@ -226,6 +226,14 @@ TEST_F(ToolsTest, AnImageShowsTheDevicesCamera) {
   EXPECT_EQ(At(seen, 0, 1), 'b');
   EXPECT_EQ(image->GetTransform()->GetLocalScale(), (rt::Vector3{0.5f, -0.5f, 0.5f}));
   EXPECT_NEAR(image->GetTransform()->GetLocalEulerAngles().z, 270, 0.01f);
+
+  const rt::Ref<rt::CameraTexture> medal = UserAuthorizationTool::OpenCamera(0, 1, 1, 30);
+  medal->Play();
+  back.Show({});  // as some devices do at first
+  back.Show({3, 1, {{255, 0, 0, 255}, {0, 0, 255, 255}, {255, 0, 0, 255}}});
+  EXPECT_EQ(medal->GetWidth(), 1);
+  EXPECT_EQ(At(medal->ToImage(), 0, 0), 'b') << "the middle of the picture, not stretched";
+
   const rt::Ref<rt::CameraTexture> camera = tool->GetWebCamera();
   object->DestroyImmediate();
   loop.Step();

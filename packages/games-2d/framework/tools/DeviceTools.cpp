@@ -123,6 +123,7 @@ rt::Routine WebCamTool::CoLoadWebCamera() {
   DeviceName = device->name;
   const rt::Screen& screen = rt::Screen::Get();
   webCamera = rt::New<rt::CameraTexture>(DeviceName, screen.width, screen.height, 60);
+  webCamera->showsAll = true;
   if (background) background->SetTexture(webCamera);
   webCamera->Play();
 }

@@ -5,6 +5,7 @@
 #include "engine/core/Describe.h"
 #include "engine/core/Log.h"
 #include "engine/core/text/Format.h"
+#include "engine/files/ClaimFolder.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
@@ -55,6 +56,9 @@ void IProduct::SetGameFolders(const LoadGameData& loadGameData) {
   Texts given{data.subpkgPath,     data.basepkgPath,        data.gameDataPath,
               data.titleImagePath, data.gameRecordDataPath, data.titleAudioPath};
   for (const App::ModulePathInfo& module : data.pkgPaths) given.insert(given.end(), {module.pkgPath, module.soundPath});
+  // The game can make these two itself, but not the way to them: for a new child there is none yet.
+  for (const std::string& folder : {data.gameDataPath, data.gameRecordDataPath})
+    if (!folder.empty()) rt::Guarded([&] { rt::Directory::Create(rt::Path::GetDirectoryName(folder)); });
   rt::ScriptFiles::SetGiven(std::move(given));
 }
 
@@ -72,6 +76,8 @@ void IProduct::ReadVersion() {
 }
 
 void IProduct::SetSaves(const std::string& folder, bool alwaysDeletesCache) {
+  for (const std::string& needed : {Preferences::GetRootPath(), folder, Files::GetDownloadPath()})
+    rt::ClaimFolder(needed);
   Preferences::RemoveCacheAll();
   Info::GameRecordDataPath = folder;
   const auto factory = rt::New<Prefs::BinaryFilePreferencesFactory>();

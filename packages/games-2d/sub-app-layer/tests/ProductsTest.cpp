@@ -125,6 +125,19 @@ TEST_F(ProductsTest, AWorldGameBeginsWithoutSavesOnlyWhenItIsNew) {
   }
 }
 
+TEST_F(ProductsTest, NeitherAMissingFolderNorAFileInItsPlaceCostsSaves) {
+  const rt::ScriptFiles::OwnWork phone(false);
+  app.Write("data/SaveData", "left there by a script");
+  for (const std::string& folder : {std::string(), app / "records/a new child/game"}) {
+    rt::ScriptFiles::SetGiven({});
+    const auto data = Game();
+    data->gameRecordDataPath = folder;
+    EXPECT_TRUE(Update<WorldProduct>(data));
+    Preferences::GetPreferences("progress")->SetInt("level", 3);
+    EXPECT_TRUE(Preferences::GetPreferences("progress")->Save());
+  }
+}
+
 TEST_F(ProductsTest, SavesGoToTheChildThatPlaysFirst) {
   auto launch = [&](bool isWorld, const std::string& child) {
     const auto data = Game("GRAFT_VYR");

@@ -1,9 +1,11 @@
 #include "engine/device/Screen.h"
 #include "engine/graphics/MeshShapes.h"
 #include "engine/graphics/Texture2D.h"
+#include "engine/physics/Collider.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/UIImage.h"
+#include "engine/ui/events/PhysicsRaycaster.h"
 #include "play/art/Blurs.h"
 #include "tests/support/ColorPictures.h"
 #include "tests/support/LogCapture.h"
@@ -210,6 +212,33 @@ TEST_F(Blurs, BackdropDoesNotStandInItsOwnPicture) {
     const test::Picture picture = test::Look(viewer);
     EXPECT_TRUE(picture.At(0.9f, 0.9f) == 'b' && picture.At(0.5f, 0.5f) == 'w') << "time " << time;
     blur->SetEnabled(false);
+  }
+}
+
+TEST_F(Blurs, WhatStandsBeforeABackdropIsTouchedUntilTheRoomIsBack) {
+  camera->SetCullingMask(1);
+  camera->GetSceneObject()->AddComponent<rt::PhysicsRaycaster>();
+  const auto viewer = test::MakeCamera(1);
+  viewer->SetCullingMask(2);
+  const auto gift = test::Show(rt::MakeQuad(), test::Flat({1, 0, 0, 1}), {0, 0, -1});
+  gift->SetName("gift");
+  gift->SetLayer(1);
+  square->SetName("room");
+  for (const auto& object : {gift, square}) object->AddComponent<rt::BoxCollider>();
+  const auto blur = AddDisabled<FrameBlurEffect>(test::Show(rt::MakeQuad(), test::Flat({1, 1, 1, 1})));
+  blur->BlurShader = rt::Shader::Find(FrameBlurEffect::ShaderName);
+  blur->BlurCameras = {camera};
+  blur->FrameBlurMaterial = test::Flat({1, 1, 1, 1});
+  blur->TargetCam = viewer;
+  const auto pointer = rt::New<rt::PointerEventData>(nullptr);
+  pointer->position = {64, 32};
+  for (const char* expected : {"room", "gift", "room", "gift"}) {
+    loop.Step();
+    std::vector<rt::RaycastResult> touched;
+    for (rt::BaseRaycaster* raycaster : rt::BaseRaycaster::GetActive()) raycaster->Raycast(pointer, touched);
+    ASSERT_EQ(touched.size(), 1u);
+    EXPECT_EQ(touched[0].object->GetName(), expected);
+    blur->SetEnabled(!blur->GetEnabled());
   }
 }
 

@@ -170,7 +170,14 @@ TEST_F(RasterPainting, BlendsWipesAndKeepsToItsReach) {
   Stamp(painter);
   EXPECT_EQ(Stamp(painter, true).ColorAt(0.6f, 0.5f), (rt::Color32{255, 0, 0, 41})) << "on a clear skin it fades";
   painter->ClearRenderTarget("skin", {0, 0, 1, 1});
-  painter->GetComponent<rt::Renderer>()->GetSharedMaterial()->SetRenderQueue(rt::RenderQueue::Transparent);
+  const auto material = painter->GetComponent<rt::Renderer>()->GetSharedMaterial();
+  material->SetMainTexture(nullptr);
+  EXPECT_EQ(Stamp(painter, true).ColorAt(0.6f, 0.5f).a, 255) << "the ball shows a copy";
+  material->SetTexture("_Mud", painter->Peek("skin"));
+  EXPECT_EQ(Stamp(painter, true).ColorAt(0.6f, 0.5f).a, 204) << "what is below the mud comes out";
+  painter->ClearRenderTarget("skin", {0, 0, 1, 1});
+  material->SetMainTexture(painter->Peek("skin"));
+  material->SetRenderQueue(rt::RenderQueue::Transparent);
   EXPECT_EQ(Stamp(painter, true).ColorAt(0.6f, 0.5f), (rt::Color32{0, 0, 255, 204})) << "a scratch card's cover";
 }
 

@@ -222,6 +222,15 @@ TEST_F(ToolsTest, APageBringsAnElementToItsPlaceOnTheCanvas) {
   sticker->AddComponent<rt::RectTransform>()->SetAnchoredPosition({100, 50});
   book->NextPage();
   EXPECT_EQ(sticker->GetTransform()->GetPosition() - canvas->GetTransform()->GetPosition(), rt::Vector3(100, 50, 0));
+
+  const auto window = MakeBook(1);
+  window->InteractParent = canvas->GetTransform();
+  window->InteractIndex = 0;
+  const auto own = window->pictureBookInteracts[0]->Interact->AddComponent<rt::Canvas>();
+  own->SetMode(rt::CanvasMode::World);
+  own->GetTransform()->SetPosition({5, 1, -2});
+  window->NextPage();
+  EXPECT_EQ(own->GetTransform()->GetPosition(), rt::Vector3(5, 1, -2)) << "a canvas of its own stands in the world";
 }
 
 TEST_F(ToolsTest, AuthoredValuesAreReadAndWrittenByNameInTheirOwnType) {

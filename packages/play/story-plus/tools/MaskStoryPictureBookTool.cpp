@@ -6,6 +6,7 @@
 #include "engine/scene/content/Authored.h"
 #include "engine/scene/content/Copy.h"
 #include "engine/tween/Tweens.h"
+#include "engine/ui/Canvas.h"
 #include "engine/ui/Gui.h"
 #include "engine/ui/RectTransform.h"
 #include "play/story-plus/internal/Helpers.h"
@@ -78,9 +79,9 @@ void Self::AwakePictureBookInteracts(const ObjectAction& CreatSceneobject) {
   const auto node = InteractParentNewSceneobject->GetTransform();
   const auto toy = page->Interact->GetTransform();
   // A new element was on no canvas before. Its author has placed it on the parent.
-  const bool keepsPlaceInWorld = toy->GetParent() || !rt::Is<rt::RectTransform>(toy);
-  node->SetParent(InteractParent, keepsPlaceInWorld);
-  toy->SetParent(node, keepsPlaceInWorld);
+  const bool isNewElement = rt::Is<rt::RectTransform>(toy) && !toy->GetParent() && !toy->GetComponent<rt::Canvas>();
+  node->SetParent(InteractParent, !isNewElement);
+  toy->SetParent(node, !isNewElement);
   // These find the page's own number, and may still choose its picture.
   if (CreatSceneobject) CreatSceneobject(page->Interact);
   if (page->StartAc) page->StartAc();

@@ -24,14 +24,16 @@ class WriteWordTest : public rt::UIFixture {
       bar->GetTransform()->SetParent(word->GetTransform(), false);
       bar->GetTransform()->SetLocalPosition({0, 3 - 1.5f * float(i), 0});
       bar->GetTransform()->SetLocalScale({5, 1, 1});
+      if (i == 0) bar->AddComponent<WordMesh>();  // authors may put it before the renderer
       bar->AddComponent<rt::MeshFilter>()->mesh = rt::MakeQuad();
       bar->AddComponent<rt::MeshRenderer>()->SetSharedMaterial(paper);
     }
     // Its lower half is clear.
     pen->SetMainTexture(test::MakeTexture(64, 64, [](int, int y) { return y < 32 ? test::kClear : kRed; }));
   }
-  Ref<rt::Texture> TextureOf(int stroke) {
-    return word->Strokes[stroke]->WordMeshRender->GetMaterial()->GetMainTexture();
+  Ref<rt::Texture> TextureOf(int stroke) { return TextureOf(*word, stroke); }
+  static Ref<rt::Texture> TextureOf(const WriteWord& word, int stroke) {
+    return word.Strokes[stroke]->WordMeshRender->GetMaterial()->GetMainTexture();
   }
 
   Ref<rt::Camera> camera = New<rt::SceneObject>("camera")->AddComponent<rt::Camera>();
@@ -84,6 +86,7 @@ TEST_F(WriteWordTest, ACopyKeepsWhatWasWrittenWhileItsOriginalIsWrittenAnew) {
   EXPECT_EQ(*original->Strokes[0]->PathPoints, std::vector(2, rt::Vector3::Up()));
   EXPECT_EQ(word->Strokes[0]->PathPointDatas.at(0).Index, 7);
   original->Init(paper, {});
+  EXPECT_EQ(Picture(TextureOf(*original, 0)).Count(kWhite), 128 * 128);
   original->GetSceneObject()->DestroyImmediate();
   EXPECT_EQ(Picture(TextureOf(0)).Count(kRed), 128 * 128);
   const rt::Vector2 middle{0.5f, 0.5f};

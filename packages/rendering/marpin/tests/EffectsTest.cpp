@@ -73,8 +73,12 @@ TEST_F(PipelineEffects, ARoundThingGlowsWithSmoothEdgesTooAndGlassStaysGlass) {
     marpin->SetMultiSampleAntiAliasing(isSmooth);
     EXPECT_GT(Seen(Draw(), {0.56f, 0, 0}).r, 0.06f) << isSmooth;
   }
+  marpin->SetMultiSampleAntiAliasing(false);
+  Add(rt::MakeQuad(), {0, 0, -2}, Unlit({0, 0, 1, 1}), {0.05f, 9, 1});
+  const Picture withCable = Draw();
+  for (float x : {-0.01f, 0.01f}) EXPECT_GT(Seen(withCable, {x, 0, -2}).b, 0.5f) << "a cable hangs before it";
   ball->SetSharedMaterial(Unlit({1, 0, 0, 0.4f}));
-  EXPECT_LT(Seen(Draw(), {}).r, 0.7f);
+  EXPECT_LT(Seen(Draw(), {0.2f, 0, 0}).r, 0.7f);
 }
 
 TEST_F(PipelineEffects, ABloomRendererLetsItsObjectAloneGlow) {

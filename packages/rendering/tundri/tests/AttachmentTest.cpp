@@ -189,6 +189,8 @@ TEST_F(Attachment, ATouchPushesAwayInTheElementsOwnPlaneAndFades) {
   fur->Touch({0.5f, 0, 0}, 1, 1.5f);
   for (int i = 0; i < 10; ++i) loop.Step();
   EXPECT_NEAR(elements[0].bend.x, -0.75f * 0.1074f, 1e-4);
+  for (int i = 0; i < 100; ++i) loop.Step();
+  EXPECT_EQ(elements[0].bend.x, 0) << "it comes to rest";
 }
 
 TEST_F(Attachment, WindIsTheMeanOfTheFieldsThatReach) {

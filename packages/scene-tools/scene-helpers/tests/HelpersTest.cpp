@@ -189,6 +189,31 @@ TEST_F(HelpersTest, AClipsEventsRunTheirActionsAndGoWithTheListener) {
   EXPECT_TRUE(clip->events.empty());
 }
 
+TEST_F(HelpersTest, AListenerTakesItsOwnEventsFromAClipThatOthersShare) {
+  const auto clip = New<rt::AnimationClip>();
+  clip->SetName("hop");
+  const auto controller = New<rt::AnimatorController>();
+  controller->states = {{.path = "hop", .clip = clip}};
+  auto come = [&](int actions) {
+    const auto figure = New<rt::SceneObject>("figure");
+    figure->AddComponent<rt::Animator>()->controller = controller;
+    const auto listener = figure->AddComponent<AnimationEventListener>();
+    listener->ClipNames = {"hop"};
+    for (int i = 0; i < actions; ++i) {
+      clip->AddEvent({.time = 0.5f, .functionName = "DoAction", .intParameter = listener->AddAction("hop", [] {})});
+    }
+    return figure;
+  };
+  rt::Ref<rt::SceneObject> bird = come(1), frog = come(2);
+  for (int i = 0; i < 3; ++i) {
+    const auto next = come(2);
+    rt::DestroyImmediate(std::exchange(frog, next));
+    EXPECT_EQ(clip->events.size(), 3u);
+  }
+  rt::DestroyImmediate(frog);
+  EXPECT_EQ(clip->events.size(), 1u);
+}
+
 struct Gatekeeper : rt::Object {
   RT_LOCAL_OBJECT(Gatekeeper)
   bool Admits(rt::Vector2 point, const rt::Ref<rt::Camera>&) { return point.x > 0; }

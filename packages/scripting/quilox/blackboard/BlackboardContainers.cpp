@@ -34,6 +34,16 @@ const rt::StateReset sharedReset([] {
     if (rt::Ref<Blackboard> board = asset.IsNull() ? nullptr : asset->GetBlackboard()) board->ResetInitialized();
 });
 
+// Puts back the objects that lay on the blackboard and have gone with their bundle, as templates do.
+void Renew(const Blackboard& board, const Blackboard& asLoaded) {
+  for (const auto& [id, name] : asLoaded.GetAllVariableInfos()) {
+    const rt::Ref<VariableReferenceBase> variable = board.GetVariable(name);
+    const bool liesThere = variable && variable->GetRefType() && variable->GetRefType()->GetConstant();
+    const auto object = liesThere ? rt::Cast<rt::EngineObject>(variable->GetRawValue().GetObject()) : nullptr;
+    if (!object.IsNull() && !object) variable->SetRawValue(asLoaded.GetVariable(name)->GetRawValue());
+  }
+}
+
 }  // namespace
 
 BlackboardComponent::BlackboardComponent(std::string_view namePrefix)
@@ -109,7 +119,8 @@ void SharedBlackboard::OnEnabled() {
   const std::string file = rt::AssetBundle::FindFile(*this);
   for (const SharedOne& earlier : sharedOnes) {
     if (!earlier.asset || file.empty() || earlier.file != file) continue;
-    _val = earlier.asset->_val;
+    const rt::Ref<Blackboard> own = std::exchange(_val, earlier.asset->_val);
+    Renew(*_val, *own);
     return;
   }
   sharedOnes.push_back({this, file});

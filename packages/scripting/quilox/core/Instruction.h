@@ -163,6 +163,7 @@ struct Step {
   bool isUnscaled = false;  // the owner goes by unscaled time
   bool isJump = false;      // the owner is put at another time, whatever its unit does, and not played up to there
   bool isReset = false;     // the jump leads back: all goes to where it has set out
+  float room = INFINITY;    // the seconds that the owner has left from where the instruction begins
   RunId run = 0;
 };
 

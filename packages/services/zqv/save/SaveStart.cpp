@@ -4,6 +4,7 @@
 #include "engine/core/StateReset.h"
 #include "engine/device/Application.h"
 #include "engine/files/AppFolders.h"
+#include "engine/files/ClaimFolder.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
@@ -35,9 +36,10 @@ class VuvovoVARavuZovoriZirivodu : public KSJsonRegionProvider {
     const std::string source = KSJsonRegionProvider::GetFolderPath(), target = GetFolderPath();
     // Games that know no children go on with the old folder. Of the children only the first gets what is in it.
     const std::string heir = source + ".heir";
-    // Once all lies here, a crash on the way only delays the rest.
+    // Once all lies here, a crash on the way only delays the rest. ScriptFiles.cpp closes these names.
     const std::string taken = target + ".taken", partial = target + ".partial";
     try {
+      rt::ClaimFolder(rt::Path::GetDirectoryName(target));
       if (!rt::Directory::Exists(taken)) {
         const bool hasSaves = rt::Directory::Exists(target) && !rt::Directory::GetDirectories(target).empty();
         if (hasSaves || !rt::Directory::Exists(source)) return;

@@ -7,6 +7,7 @@
 #include "engine/core/text/Format.h"
 #include "engine/core/text/Text.h"
 #include "engine/crypto/Hash.h"
+#include "engine/files/ClaimFolder.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
 #include "engine/files/ZipArchive.h"
@@ -242,6 +243,7 @@ rt::Task<> BasicSubAppFilesDownloadModuleV2::DownloadFile(rt::Ref<KeyResourceMod
     throw DL::DownloadErrorException(DL::ErrorType::DataEmpty, "代码资源没有校验码，拒绝下载");
 
   std::string saveFolder = TemporaryFolder();
+  rt::ClaimFolder(saveFolder);
   int32_t count = int32_t(file->DownloadUrls.size());
   int32_t start = downloadStartIndex % count;
   std::exception_ptr error;

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <set>
 
+#include "engine/files/ClaimFolder.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/Path.h"
+#include "engine/files/ScriptFiles.h"
 #include "engine/tasks/Threads.h"
 #include "foundation/ksjson/KSJson.h"
 #include "services/zqv/sys/Sys.h"
@@ -57,6 +59,7 @@ void SaveChanges(const std::string& folder) {
 }  // namespace
 
 PreparedUpdate::PreparedUpdate(std::string folder) : _folder(std::move(folder)) {
+  for (const std::string& folder : {_folder, PlaceIn(_folder)}) rt::ClaimFolder(folder);
   rt::Directory::Delete(PlaceIn(_folder));
   rt::Directory::Create(FilesIn(_folder));
   rt::File::WriteAllText(rt::Path::Combine(PlaceIn(_folder), kBegun), "");
@@ -123,7 +126,10 @@ rt::Task<bool> PreparedUpdate::Finish() {
 }
 
 rt::Task<> PreparedUpdate::Drop() {
-  return rt::RunOnWorker([place = PlaceIn(_folder)] { rt::Directory::Delete(place); });
+  return rt::RunOnWorker([place = PlaceIn(_folder)] {
+    const rt::ScriptFiles::OwnWork work;  // a 2D game may play by now
+    rt::Directory::Delete(place);
+  });
 }
 
 void PreparedUpdate::FinishInterrupted(const std::string& folder) {

@@ -265,15 +265,20 @@ TEST_F(Blackboards, ASharedOneIsThereBetweenTwoScenesThatUseIt) {
   _val:
     _id: wallet
     _useRandomId: false
-    _variables: [{name: coins variable: !Quillfox.IntRef {}}]
+    _variables:
+      - {name: coins variable: !Quillfox.IntRef {}}
+      - name: coin
+        variable: !Quillfox.SceneObjectRef {_referenceType: !Quillfox.BasicSceneObjectRefType {val: @"coin.template"}}
 )";
   test::TempFolder folder;
+  folder.Write("coin.template", "object Coin\n");
   folder.Write("wallet.asset", wallet);
   for (int coins : {0, 5, 10}) {
     // Each scene has the app open the bundle, and close it in the end. Others may destroy what they have loaded.
     rt::Ref<rt::AssetBundle> bundle = rt::AssetBundle::Load(folder.GetPath());
     rt::Ref<Blackboard> board = bundle->LoadAsset<SharedBlackboard>("wallet.asset")->GetBlackboard();
     EXPECT_EQ(board->Get<int>("coins"), coins);
+    EXPECT_TRUE(board->Get<rt::Ref<rt::SceneObject>>("coin"));
     board->Set<int>("coins", coins + 5);
     coins == 5 ? bundle->Unload(true) : bundle->Close();
     EXPECT_EQ(BlackboardMaster::Get("wallet")->Get<int>("coins"), coins + 5);

@@ -35,30 +35,36 @@ void IN_ListForeachLoop::BeforeReInitialize(ReInitializeOptions options) {
   _lines.clear();
 }
 
-float IN_ListForeachLoop::GetDuration() const {
-  float longest = _core->fullDuration;
-  for (const Line& line : _lines) longest = std::max(longest, line.body->fullDuration);
-  return longest;
-}
-
 void IN_ListForeachLoop::OnBegin() {
   _nextItem = 0;
   BasicLoopInstruction::OnBegin();
 }
 
-// How long the body takes may depend on the item.
-void IN_ListForeachLoop::MeasureLines() {
-  BasicLoopInstruction::MeasureLines();
-  rt::Ref<UntypedList> items = _isPrepared ? Fields::ListIn(list) : nullptr;
-  if (!items) return;
-  for (int i = 0; i < items->GetCount() && _core->fullDuration <= 0; ++i) {
+// How long the body takes may depend on the item. A time line around the loop asks before its turn: others may still
+// read the variable by then, so it gets its value back.
+void IN_ListForeachLoop::MeasureLines(float room) {
+  BasicLoopInstruction::MeasureLines(room);
+  _duration = _core->fullDuration;
+  const auto takesTime = [](const auto& clip) { return rt::Is<ITimebasedInstruction>(clip->instruction); };
+  const bool isThere = VariableReferenceExtensions::CheckValid(list) && VariableReferenceExtensions::CheckValid(item);
+  if (!isThere || std::ranges::none_of(_core->clips, takesTime)) return;
+  const rt::Ref<UntypedList> items = Fields::ListIn(list);
+  if (!items || items->GetCount() == 0) return;
+  const rt::Box present = item->GetRawValue();
+  _duration = 0;
+  for (int i = 0; i < items->GetCount(); ++i) {
     item->SetRawValue(items->GetRaw(i));
-    _core->UpdateData();
+    _core->UpdateData(room);
+    _duration = std::max(_duration, _core->fullDuration);
   }
-  if (_core->fullDuration > 0) ArrangeLines(*items);
-  for (const Line& line : _lines) {
-    item->SetRawValue(line.item);
-    line.body->UpdateData();
+  if (GetState() != InstructionState::Evaluating) {
+    item->SetRawValue(present);
+  } else if (_duration > 0) {
+    ArrangeLines(*items);
+    for (const Line& line : _lines) {
+      item->SetRawValue(line.item);
+      line.body->UpdateData(room);
+    }
   }
 }
 
@@ -74,7 +80,7 @@ rt::Ref<InstructionStackCore> IN_ListForeachLoop::MakeCopy() const {
   rt::Ref<IBasicLogicUnit> unit = GetRootLogicUnit();
   copy->passNumber = loopIndex;
   copy->Initialize(unit, {unit ? unit->GetRootObject() : nullptr, GetErrorCollector()}, false);
-  copy->Run();
+  copy->Run(_timeCore.GetStep().room);
   copy->SetCurrentFullTime(_core->GetCurrentFullTime());
   copy->SetCurrentLoopCount(_core->GetCurrentLoopCount());
   return copy;
@@ -95,6 +101,7 @@ void IN_ListForeachLoop::ArrangeLines(UntypedList& items) {
     }
     item->SetRawValue(each);
     _lines.push_back({each, isFree && _lines.empty() ? _core : MakeCopy()});
+    _duration = std::max(_duration, _lines.back().body->fullDuration);
   }
   for (const Line& gone : before) {
     if (gone.body) gone.body->Stop(StopPolicy::DoNothing, 0);

@@ -22,18 +22,19 @@ class IN_ListForLoop : public BasicLoopInstruction {
 
 // Plays each tick's slice of the body once for every item of the list. A body that takes time is copied for each item,
 // shares its variables with the others, and ends when the item leaves the list. A body that changes the list is an
-// error.
+// error. In a time line the loop takes the time that its body has when the line starts: if the list is filled later,
+// and the body's time depends on the item, give `item` a first value.
 class IN_ListForeachLoop : public BasicLoopInstruction {
   RT_OBJECT(IN_ListForeachLoop)
   rt::Ref<VariableReferenceBase> list;
   rt::Ref<VariableReferenceBase> item;  // Receives each item before the body is played for it.
   // That of the item for which the body takes longest.
-  float GetDuration() const override;
+  float GetDuration() const override { return _duration; }
 
  protected:
   void BeforeReInitialize(ReInitializeOptions options) override;
   void OnBegin() override;
-  void MeasureLines() override;
+  void MeasureLines(float room) override;
   std::vector<rt::Ref<InstructionStackCore>> GetLines() const override;
   bool PlayTo(float fullTime) override;
 
@@ -47,6 +48,7 @@ class IN_ListForeachLoop : public BasicLoopInstruction {
   void ArrangeLines(UntypedList& items);
 
   std::vector<Line> _lines;  // of the last tick
+  float _duration = 0;
   int _nextItem = 0;  // where a pause of the unit has interrupted the last walk
 };
 

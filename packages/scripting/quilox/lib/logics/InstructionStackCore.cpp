@@ -64,17 +64,29 @@ void InstructionStackCore::OnValidate() {
   UpdateData();
 }
 
-void InstructionStackCore::UpdateData() {
+void InstructionStackCore::UpdateData(float room) {
+  std::vector<float> places;
+  for (const rt::Ref<InstructionStackClip>& clip : clips) places.push_back(clip->startTime);
+  float end = MeasureClips(placesClips, room);
+  if (placesClips && end > room) {
+    for (size_t i = 0; i < places.size(); ++i) clips[i]->startTime = places[i];
+    end = MeasureClips(false, room);
+  }
+  if (loopMode == LoopMode::Once && GetLoops() != 1) loops = VRef::Basic::Int(1);
+  SetDuration(end);
+}
+
+// Returns where the last clip ends.
+float InstructionStackCore::MeasureClips(bool places, float room) {
   float end = 0, previousStart = 0;
   for (size_t i = 0; i < clips.size(); ++i) {
     rt::Ref<InstructionStackClip> clip = clips[i];
     if (clip->ignore) continue;
-    if (auto line = rt::Cast<IMeasuredInstruction>(clip->instruction)) line->Measure();
-    if (placesClips) previousStart = clip->startTime = FindStartTime(i, end, previousStart);
+    if (places) previousStart = clip->startTime = FindStartTime(i, end, previousStart);
+    if (auto line = rt::Cast<IMeasuredInstruction>(clip->instruction)) line->Measure(room - clip->startTime);
     end = std::max(end, clip->startTime + clip->GetLength());
   }
-  if (loopMode == LoopMode::Once && GetLoops() != 1) loops = VRef::Basic::Int(1);
-  SetDuration(end);
+  return end;
 }
 
 // A clip that never ends makes a pass of decades, and what takes no time worth counting makes one without length: a
@@ -116,7 +128,7 @@ void InstructionStackCore::Dispose() {
   }
 }
 
-void InstructionStackCore::Run() {
+void InstructionStackCore::Run(float room) {
   ForEachInstruction([](auto instruction) {
     if (instruction->GetDestroyed()) return;
     instruction->ResetState();
@@ -127,7 +139,7 @@ void InstructionStackCore::Run() {
   _rest.reset();
   _currentFullTime = 0;
   _currentLoopCount = 0;
-  UpdateData();
+  UpdateData(room);
 }
 
 bool InstructionStackCore::IsOver() const {
@@ -284,6 +296,8 @@ EvalResult InstructionStackCore::ProcessClip(const InstructionStackClip& clip, c
   if (duration <= 0) return instruction->Evaluate({});
 
   float length = timed ? std::max(timed->GetDuration(), 0.0f) : 0;
+  const float end = std::min(duration, step.room);
+  step.room = TimebasedCore::IsSameTime(clip.startTime + length, end) ? length : end - clip.startTime;
   if (TimebasedCore::IsSameTime(length, 0)) {
     if (!IsDue(clip, walk)) return EvalResult::Running;
   } else {

@@ -48,12 +48,15 @@ class InstructionStackClip : public rt::Object {
 // An instruction whose duration follows from the instructions in it.
 class IMeasuredInstruction : public rt::Interface {
   RT_INTERFACE(IMeasuredInstruction)
-  // Works the duration out anew. It stays the same during a run.
-  virtual void Measure() = 0;
+  // Works the duration out anew, as UpdateData does. It stays the same during a run.
+  virtual void Measure(float room) = 0;
 };
 
 // A time line of clips. Moving its time evaluates the clips on the way, in either direction. The "full" times count
 // through all passes, the others within one. Its owner keeps a Ref to it during every call.
+//
+// The outermost line alone says how long all takes, when it starts. If one of its clips then changes a duration, a line
+// within it is placed anew at its turn, but only if it fits into what is left: nothing would else play its last clips.
 class InstructionStackCore : public rt::Object {
   RT_OBJECT(InstructionStackCore)
   // A goto without retrospect fires the instants on its way only when it is shorter than this, in seconds.
@@ -87,16 +90,17 @@ class InstructionStackCore : public rt::Object {
 
   // Has the add modes give the start times from now on, also in the lines within it, and works out all data.
   void OnValidate();
-  // Works out the durations, those of the lines within it first, and the start times if the add modes give them.
-  void UpdateData();
+  // Works out the durations, those of the lines within it first, and the start times if the add modes give them. These
+  // stay as they are if a pass would else take longer than `room`, which is what the line around this one has left.
+  void UpdateData(float room = INFINITY);
   void OnDrawGizmosSelected();
 
   void Initialize(const rt::Ref<IBasicLogicUnit>& logicUnit, const InitializeContext& ctx, bool onlyEssentials);
   void ReInitialize(const rt::Ref<IBasicLogicUnit>& logicUnit, ReInitializeOptions options);
   // Disposes the instructions and lets go of them: they may refer to the component that owns the time line.
   void Dispose();
-  // Makes it ready for a run: resets and prewarms the clips, works out the durations, and goes back to time 0.
-  void Run();
+  // Makes it ready for a run: resets and prewarms the clips, goes back to time 0, and calls UpdateData.
+  void Run(float room = INFINITY);
   void Tick(const TimeSession& time);
   // Moves as the policy says, then ends every clip's instruction.
   void Stop(StopPolicy policy, float time);
@@ -129,6 +133,7 @@ class InstructionStackCore : public rt::Object {
   template <class F>
   void ForEachInstruction(F call);
   float FindStartTime(size_t index, float runningEnd, float previousStart) const;
+  float MeasureClips(bool places, float room);
   void SetDuration(float value);
   int CountPasses() const;
   bool IsReversed(int pass) const;

@@ -35,18 +35,18 @@ void TimelineInstruction<Base>::ForEachLine(F call) {
 }
 
 template <class Base>
-void TimelineInstruction<Base>::Measure() {
-  if (this->GetState() != InstructionState::Evaluating) MeasureLines();
+void TimelineInstruction<Base>::Measure(float room) {
+  if (this->GetState() != InstructionState::Evaluating) MeasureLines(room);
 }
 
 template <class Base>
-void TimelineInstruction<Base>::MeasureLines() {
-  ForEachLine([](InstructionStackCore& line) { line.UpdateData(); });
+void TimelineInstruction<Base>::MeasureLines(float room) {
+  ForEachLine([=](InstructionStackCore& line) { line.UpdateData(room); });
 }
 
 template <class Base>
 void TimelineInstruction<Base>::OnPrewarm() {
-  ForEachLine([](InstructionStackCore& line) { line.Run(); });
+  ForEachLine([&](InstructionStackCore& line) { line.Run(_timeCore.GetStep().room); });
   _isPrepared = true;
 }
 
@@ -54,7 +54,7 @@ template <class Base>
 void TimelineInstruction<Base>::OnBegin() {
   // Not every owner prewarms. Since one did, the script may have changed the variables that make the durations.
   if (!_isPrepared && _timeCore.IsNewRun()) OnPrewarm();
-  if (_isPrepared) MeasureLines();
+  if (_isPrepared) MeasureLines(_timeCore.GetStep().room);
   _isPrepared = false;
   _timeCore.ResetTime();
   ForEachLine([&](InstructionStackCore& line) { Begin(line); });

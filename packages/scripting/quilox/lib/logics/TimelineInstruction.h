@@ -23,7 +23,7 @@ class TimelineInstruction : public Base, public ITimebasedInstruction, public IM
   EvalResult Evaluate(const Step& step) override { return _timeCore.EvaluateAt(*this, step); }
   using Base::Evaluate;
   void OnValidate() override { _core->OnValidate(); }
-  void Measure() override;
+  void Measure(float room) override;
 
  protected:
   void OnInitialize(const InitializeContext& ctx, bool onlyEssentials) override;
@@ -37,8 +37,8 @@ class TimelineInstruction : public Base, public ITimebasedInstruction, public IM
   // and is then called again.
   virtual bool PlayTo(float fullTime) { return Play(*_core, fullTime, false); }
 
-  // Works out how long the time lines take. Once a run is due, `_isPrepared` is set.
-  virtual void MeasureLines();
+  // Works out how long the time lines take.
+  virtual void MeasureLines(float room);
   // Returns the time lines that begin and end with the instruction.
   virtual std::vector<rt::Ref<InstructionStackCore>> GetLines() const { return {_core}; }
   // Puts one of them to where a run begins.
@@ -50,12 +50,12 @@ class TimelineInstruction : public Base, public ITimebasedInstruction, public IM
 
   rt::Ref<InstructionStackCore> _core = rt::New<InstructionStackCore>();
   TimebasedCore _timeCore{*this};
-  bool _isPrepared = false;
 
  private:
   template <class F>
   void ForEachLine(F call);
 
+  bool _isPrepared = false;
   bool _coreIsReInitialized = false;
 };
 extern template class TimelineInstruction<BasicInstruction>;

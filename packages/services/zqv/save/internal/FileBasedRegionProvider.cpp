@@ -5,6 +5,7 @@
 #include "engine/core/ModuleRelease.h"
 #include "engine/core/text/Text.h"
 #include "engine/files/AppFolders.h"
+#include "engine/files/ClaimFolder.h"
 #include "engine/files/Directory.h"
 #include "engine/files/File.h"
 #include "engine/files/FileReplacement.h"
@@ -354,6 +355,7 @@ void FileBasedRegionProvider::SwitchBabyID(const std::string& babyID) {
 
   bool isNew = false;
   try {
+    rt::ClaimFolder(rt::Path::GetDirectoryName(folder));
     isNew = DidavUrezi::IsValidBabyID(babyID) &&
             (!rt::Directory::Exists(folder) || rt::Directory::GetDirectories(folder).empty());
   } catch (...) {

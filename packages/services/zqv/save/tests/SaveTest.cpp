@@ -488,6 +488,7 @@ class ChildrenTest : public SaveTest {
 };
 
 TEST_F(ChildrenTest, EveryChildHasItsOwnSaves) {
+  for (const char* child : {"data/anna", "data/ben"}) app.Write(child, "left there by a 2D game's script");
   Switch("anna");
   SaveLevel(1);
   Progress()->SetValue("level", 2);  // not saved yet

@@ -294,31 +294,65 @@ TEST_F(Scripts, LoopsTakeTheTimeOfTheirPasses) {
   EXPECT_EQ(Problems(), "");
 }
 
-TEST_F(Scripts, EachItemOfALoopTakesItsOwnTime) {
-  // Each balloon pops after a delay, in a time line within the loop. The one around it counts them then.
-  auto clip = [](const rt::Ref<Quillfox::Instruction>& instruction) {
-    return rt::New<Lib::InstructionStackClip>(Lib::AddMode::Append, 0, instruction);
+rt::Ref<Lib::InstructionStackClip> Clip(const rt::Ref<Quillfox::Instruction>& instruction) {
+  return rt::New<Lib::InstructionStackClip>(Lib::AddMode::Append, 0, instruction);
+}
+
+TEST_F(Scripts, ALineWithinAnotherTakesItsChosenTimeIfThereIsRoom) {
+  struct Case {
+    float before, chosen;
+    const char* beside;
+    int frames;
   };
+  for (const Case& each :
+       {Case{1, 0.5, "Wait duration=0", 2}, {0.5, 1, "Wait duration=0", 2}, {0.5, 1, "Wait duration=3", 4}}) {
+    auto choose = Make("Number2Operation b=0"), think = Make("Wait"), hop = Make("Number2Operation b=1");
+    const auto seconds = Basic::Float(each.before);
+    const auto hops = Basic::Int(0);
+    Put(choose, "a", Basic::Float(each.chosen));
+    Put(choose, "result", seconds);
+    Put(think, "duration", seconds);
+    for (const char* field : {"a", "result"}) Put(hop, field, hops);
+    auto frog = Make<Lib::BasicLoopInstruction>("ListForLoop"), line = Make<Lib::BasicLoopInstruction>("ListForLoop");
+    frog->GetCore()->clips = {Clip(think), Clip(hop)};
+    line->GetCore()->clips = {Clip(Make(each.beside)), Clip(choose), Clip(frog)};
+    line->GetCore()->clips[1]->addMode = line->GetCore()->clips[2]->addMode = Lib::AddMode::Join;
+    line->OnValidate();
+    int frames = 0;
+    for (; hops->GetValue() == 0 && frames < 9; ++frames) Step(line, 0.25f);
+    EXPECT_EQ(frames, each.frames) << each.before << " " << each.chosen << " " << each.beside;
+  }
+}
+
+TEST_F(Scripts, EachItemOfALoopTakesItsOwnTime) {
+  // Each balloon pops after a delay, in a time line within the loop. The one around it counts them then. Before the
+  // loop it reads the variable that the loop uses.
   auto wait = Make("Wait"), pop = Make("Number2Operation b=1"), look = Make("Number2Operation b=0");
+  auto read = Make("Number2Operation b=0");
   auto each = Make<Lib::IN_ListForeachLoop>("ListForeachLoop list=[0.0,1.5,0.5]");
   const auto popped = Basic::Int(0), seen = Basic::Int(0);
   Put(wait, "duration", each->item = Basic::Float(0));
   for (const char* field : {"a", "result"}) Put(pop, field, popped);
   Put(look, "a", popped);
   Put(look, "result", seen);
+  const auto before = Basic::Float(0);
+  Put(read, "a", each->item);
+  Put(read, "result", before);
   auto inside = Make<Lib::BasicLoopInstruction>("ListForLoop"), around = Make<Lib::BasicLoopInstruction>("ListForLoop");
-  inside->GetCore()->clips = {clip(wait), clip(pop)};
-  each->GetCore()->clips = {clip(inside)};
-  around->GetCore()->clips = {clip(each), clip(look)};
+  inside->GetCore()->clips = {Clip(wait), Clip(pop)};
+  each->GetCore()->clips = {Clip(inside)};
+  around->GetCore()->clips = {Clip(read), Clip(each), Clip(look)};
   around->OnValidate();
   for (int run = 0; run < 2; ++run) {
     std::string counts;
     popped->SetValue(0);
+    each->item->SetRawValue(7.0f);
     for (bool runs = true; runs && counts.size() < 20;) {
       runs = Step(around, 0.6f).starts_with("Running");
       counts += std::to_string(popped->GetValue());
     }
     EXPECT_EQ(counts + "/" + std::to_string(seen->GetValue()), "223/3") << run;
+    EXPECT_EQ(before->GetValue(), 7);
   }
   EXPECT_EQ(Problems(), "");
 }

@@ -24,7 +24,11 @@ vertex:
 fragment:
 #include "Corvane/FullScreen.glsl"
 uniform sampler2D _SourceTexture;
+#define DEPTH(x, y) textureOffset(_SourceTexture, uv, ivec2(x, y)).r
+// The two steps are those from the pixel before and to the next one. On a cable that hangs in front there is no slope.
+float Slope(float a, float b) { return a * b > 0.0 ? min(abs(a), abs(b)) : 0.0; }
 void main() {
-  float depth = texture(_SourceTexture, uv).r;
-  gl_FragDepth = depth + fwidth(depth);
+  float depth = DEPTH(0, 0);
+  gl_FragDepth = depth + Slope(depth - DEPTH(-1, 0), DEPTH(1, 0) - depth) +
+                 Slope(depth - DEPTH(0, -1), DEPTH(0, 1) - depth);
 }
