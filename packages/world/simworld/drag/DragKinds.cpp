@@ -6,6 +6,7 @@
 #include "world/simworld/camera/CameraManProcessor.h"
 #include "world/simworld/camera/PlaneUtil.h"
 #include "world/simworld/camera/RaycastUtil.h"
+#include "world/simworld/camera/SimWorldRaycaster.h"
 #include "world/simworld/drag/LifeLikeRigidbody.h"
 #include "world/simworld/drag/internal/DragHelpers.h"
 #include "world/simworld/entity/EntityExtensions.h"
@@ -124,9 +125,15 @@ rt::Ref<rt::Camera> FindCamera(const RecordText& tag) {
   return cameras ? cameras->GetCamera(OrEmpty(tag), true) : rt::Camera::GetMain();
 }
 
-rt::Ref<rt::Camera> GetView(const rt::Ref<rt::PointerEventData>& pointer) {
+rt::Ref<rt::Camera> GetPressView(const rt::Ref<rt::PointerEventData>& pointer) {
   const rt::Ref<rt::Camera> camera = pointer->GetPressEventCamera();
   return camera ? camera : rt::Camera::GetMain();
+}
+
+rt::Ref<rt::Camera> GetView(const rt::Ref<rt::PointerEventData>& pointer) {
+  const auto over = rt::Cast<SimWorldRaycaster>(pointer->pointerCurrentRaycast.module);
+  const rt::Ref<rt::Camera> camera = over ? over->GetEventCamera() : GetPressView(pointer);
+  return camera && camera->IsActiveAndEnabled() ? camera : rt::Camera::GetMain();
 }
 
 rt::Vector3 DefaultDragCalculator::Calcuate(const rt::Ref<SWEntity>& ent, const DragInfo& dragInfo,
@@ -207,7 +214,8 @@ void LifeLikeDragResultHandler::Release(const EntityDropContext& dropContext, co
   const auto conf = FindMoveConf<EntityDragConfBase>(ent);
   if (!conf || !conf->releasable) return;
   const float offset = EntityExtensions::GetPlaceOffset(ent, hitInfo) + GetDropDistance(ent);
-  if (!DropFrom(ent, StandOff(hitInfo, offset))) GoBack(dropContext);
+  // A slot still holds what may not lie on the stage.
+  if (EntityMoves::IsHeld(ent) || !DropFrom(ent, StandOff(hitInfo, offset))) GoBack(dropContext);
 }
 
 float LifeLikeDragResultHandler::GetDropDistance(const rt::Ref<SWEntity>& ent) const {

@@ -4,7 +4,8 @@
 #include "world/simworld/drag/EntityDragConf.h"
 
 // The usual kinds of the four pieces of a drag. A camera tag names a camera of the CameraManProcessor, or the main one
-// where none has that tag. Without a tag, a calculator takes the camera that saw the press, and a limit the main one.
+// where none has that tag. Without a tag, a calculator takes the camera whose picture the finger is over, and a limit
+// the main one.
 namespace Kestrum::Nimbo::SimWorld {
 
 // Keeps the entity as deep in the picture as it is, whatever the offset. With the entity behind the camera the result is zero.
@@ -56,7 +57,7 @@ class DefaultDragReleaseHandler : public rt::Object, public virtual IDragRelease
 };
 
 // Moves a released entity above the ground, from where it falls if it has a body, and any other back to its origin. One
-// without a body that would hang in the air goes back too.
+// without a body that would hang in the air goes back too, and so does one that may not lie on its stage.
 class LifeLikeDragResultHandler : public rt::Object, public virtual IDragResultHandler {
   RT_OBJECT(LifeLikeDragResultHandler)
   // Otherwise the stage, the world or the physics settings say how far above the ground.

@@ -108,7 +108,7 @@ void EntityDragControllerBase::StartDrag(const Data& data) {
   _isDragging = true;
   _pointer = data;
   _position = data->position;
-  if (_dragConf->keepMouseOffset) _mouseOffset = GetView(data)->WorldToScreenPoint(_originPos).XY() - _downPos;
+  if (_dragConf->keepMouseOffset) _mouseOffset = GetPressView(data)->WorldToScreenPoint(_originPos).XY() - _downPos;
   // The entity may have come to another stage, which has its own.
   const rt::Ref<SWEntity> ent = GetOwnerEntity();
   _dragPosLimiter = EntityDragConfExtensions::DragPositionLimiter(_dragConf, ent);
@@ -150,7 +150,9 @@ void EntityDragControllerBase::OnDrag(const Data& data) {
 void EntityDragControllerBase::Update(::Quillfox::TimeSession) {
   const rt::Ref<SWEntity> ent = GetOwnerEntity();
   if (!_isDragging || !ent) return;
-  if (EntityMoves::IsHeld(ent)) {
+  // One that may not lie on its stage is still its old slot's, but in the state "Drag".
+  const bool isInHand = ent->GetEntityData()->GetCurrentState() == EntityStates::Drag;
+  if (EntityMoves::IsHeld(ent) && (!isInHand || EntityRelationship::IsMoving(ent))) {
     // The game has put it into a slot, and so out of the hand.
     const DragEnd end{this};
     return EntitySignalHelper::Emit(ent->GetInstanceId(), "OnDragResult", EntityDragResult::Parented);

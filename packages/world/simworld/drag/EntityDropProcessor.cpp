@@ -32,9 +32,13 @@ struct DropAttempt {
       if (!parent || place.parentData.ChildKind != EntityChildKind::Slot) return false;
       const auto slot = Slots::InputSlotExtensions::GetSlotData(parent, place.parentData.SlotIndex);
       if (!slot) return false;
-      if (slot->ioConf->GetUseChildColliderToAttach())
-        return parent->GetController<EntityPlacementController>() &&
-               EntityRelationship::SetParent(entity, parent, slot, ray, hit).GetResult();
+      if (slot->ioConf->GetUseChildColliderToAttach()) {
+        if (parent->GetController<EntityPlacementController>() &&
+            EntityRelationship::SetParent(entity, parent, slot, ray, hit).GetResult())
+          return true;
+        // What merely lies there, as a cup on a full pile, takes nothing itself.
+        if (target->GetEntityData()->GetCurrentState() == EntityStates::Parented) return false;
+      }
     }
     const auto placement = target->GetController<EntityPlacementController>();
     if (!placement) return false;

@@ -24,11 +24,11 @@ EntitySlideController::SlidePlane EntitySlideController::GetPlane(const Data& da
   if (!_slideData->useCameraPlane)
     return {_slideData->planeTransform->GetPosition(), _slideData->planeTransform->GetUp()};
   return {GetOwnerEntity()->GetTransform()->GetPosition() + _slideData->planeOrigin,
-          -GetView(data)->GetTransform()->GetForward()};
+          -GetPressView(data)->GetTransform()->GetForward()};
 }
 
 rt::Vector3 EntitySlideController::FindPoint(const SlidePlane& plane, const Data& data) const {
-  const rt::Ray ray = GetView(data)->ScreenPointToRay({data->position.x, data->position.y, 0});
+  const rt::Ray ray = GetPressView(data)->ScreenPointToRay({data->position.x, data->position.y, 0});
   return PlaneUtil::GetPointToPlane(ray, plane.origin, plane.normal);
 }
 

@@ -232,8 +232,10 @@ bool EntityRelationship::IsMoving(const rt::Ref<SWEntity>& entity) {
 }
 
 void EntityRelationship::FinishMoves(const std::vector<rt::Ref<SWEntity>>& entities) {
-  for (const rt::Ref<SWEntity>& entity : entities)
-    if (const rt::Ref<RunningTask> flight = entity->GetPlace().flight.Lock()) LogFailure([&] { flight->Complete(); });
+  for (const rt::Ref<SWEntity>& entity : entities) {
+    const rt::Ref<RunningTask> flight = entity->GetPlace().flight.Lock();
+    if (flight && entity->GetPlace().destination.Lock()) LogFailure([&] { flight->Complete(); });
+  }
 }
 
 bool EntityRelationship::LiesIn(rt::Ref<SWEntity> entity, const rt::Ref<SWEntity>& other) {

@@ -52,41 +52,45 @@ MatterContainerInfo EntityMattersController::DataModel::ToInfo() const {
 
 void EntityMattersController::DataModel::SetContent(RecordText id, int32_t amount) {
   using enum EntityMatterChangedSignal::ChangeType;
-  const bool isOther = GetMatterId() != id, isMoreOrLess = GetAmount() != amount;
+  const MatterContainerInfo last = ToInfo();
   if (amount < 0) GetWorldLogger()->Error(_ent.Lock(), "出现负数的物质数量: {0}，请检查！", amount);
   _data->SetMatterId(id);
   _data->SetAmount(amount);
   // Whoever hears of the first change may have made another one.
   auto tellOfId = [&] {
-    if (isOther && GetMatterId() == id) Announce(_conf->actionsOnMatterChange, {_index, Id, id, 0});
+    if (last.matterId != id && GetMatterId() == id)
+      Announce(ToInfo(), _conf->actionsOnMatterChange, {_index, Id, id, 0});
   };
   auto tellOfAmount = [&] {
-    if (isMoreOrLess && GetAmount() == amount)
-      Announce(_conf->actionsOnAmountChange, {_index, Amount, std::nullopt, amount});
+    if (last.amount == amount || GetAmount() != amount) return;
+    MatterContainerInfo shown = ToInfo();
+    if (!id) shown.matterId = last.matterId;
+    Announce(shown, _conf->actionsOnAmountChange, {_index, Amount, std::nullopt, amount});
   };
   if (id) tellOfId();
   tellOfAmount();
   if (!id) tellOfId();
 }
 
-void EntityMattersController::DataModel::Announce(const MatterContainerConf::Actions& actions,
+void EntityMattersController::DataModel::Announce(const MatterContainerInfo& shown,
+                                                  const MatterContainerConf::Actions& actions,
                                                   EntityMatterChangedSignal signal) const {
   const rt::Ref<SWEntity> entity = _ent.Lock();
   auto isAlive = [&] { return entity && !entity->GetDestroyed(); };
-  if (isAlive()) UpdatePresenters(entity);
+  if (isAlive()) UpdatePresenters(entity, shown);
   if (isAlive()) EntityActionProcessor::GetInstance()->Process(entity, actions);
   if (isAlive()) EntitySignalHelper::Emit(entity, EntityMatterChangedSignal::EVENT_NAME, std::move(signal));
 }
 
-void EntityMattersController::DataModel::UpdatePresenters(const rt::Ref<SWEntity>& entity) const {
+void EntityMattersController::DataModel::UpdatePresenters(const rt::Ref<SWEntity>& entity,
+                                                          const MatterContainerInfo& shown) const {
   const std::vector<rt::Ref<IMatterContainerPresenter>> presenters = OrEmpty(_conf->presenters);
   if (presenters.empty())
     return GetWorldLogger()->Error(entity, "实体：{0}的matter容器：{1}没有配置Presenter", entity, _index);
-  const MatterContainerInfo info = ToInfo();
   for (const rt::Ref<IMatterContainerPresenter>& presenter : presenters) {
     if (!presenter) continue;
     if (auto controller = rt::Cast<EntityMatterPresenterControllerBase>(presenter->GetController()))
-      controller->Update(presenter, info);
+      controller->Update(presenter, shown);
   }
 }
 
@@ -115,7 +119,7 @@ void EntityMattersController::OnCompletelyInitialized() {
     const rt::Ref<SWEntity> entity = GetOwnerEntity();
     if (!entity || entity->GetDestroyed()) return;
     if (!OrEmpty(container.GetMatterId()).empty() && !OrEmpty(container.GetConf().presenters).empty())
-      LogFailure([&] { container.UpdatePresenters(entity); });
+      LogFailure([&] { container.UpdatePresenters(entity, container.ToInfo()); });
   }
 }
 

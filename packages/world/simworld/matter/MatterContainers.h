@@ -115,8 +115,8 @@ class MatterContainerSectionData : public ObservableRecord, public virtual IEnti
 // Fills and empties the containers of an entity. A change is stored, shown by the container's presenters, answered by
 // its actions and signalled, and each of these may change a container again or destroy the entity. A fill of an empty
 // container tells of the id and then of the amount; who takes the last unit, of the amount and then of the id. Both are
-// changed by then. Amounts are expected to be positive. There is nothing to fill or to take at an index without a
-// container.
+// changed by then, but presenters show what was in it until its id is told. Amounts are expected to be positive. There
+// is nothing to fill or to take at an index without a container.
 class EntityMattersController : public EntityControllerBase {
   RT_OBJECT(EntityMattersController)
   // Takes up the saved content, or begins with empty containers where there is none for just these containers.
@@ -156,11 +156,12 @@ class EntityMattersController : public EntityControllerBase {
     // All is in place before anybody hears of it.
     void SetContent(RecordText id, int32_t amount);
     MatterContainerInfo ToInfo() const;
-    void UpdatePresenters(const rt::Ref<SWEntity>& entity) const;
+    void UpdatePresenters(const rt::Ref<SWEntity>& entity, const MatterContainerInfo& shown) const;
 
    private:
     // Tells the world about a change, as long as the entity lives.
-    void Announce(const MatterContainerConf::Actions& actions, EntityMatterChangedSignal signal) const;
+    void Announce(const MatterContainerInfo& shown, const MatterContainerConf::Actions& actions,
+                  EntityMatterChangedSignal signal) const;
 
     int32_t _index;
     rt::WeakRef<SWEntity> _ent;

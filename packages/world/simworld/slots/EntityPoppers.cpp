@@ -2,12 +2,14 @@
 
 #include "engine/physics/RigidBody.h"
 #include "engine/render/Camera.h"
+#include "world/simworld/camera/RaycastUtil.h"
 #include "world/simworld/drag/LifeLikeRigidbody.h"
 #include "world/simworld/drag/internal/DragHelpers.h"
 #include "world/simworld/entity/EntityExtensions.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/controllers/EntityTransformController.h"
+#include "world/simworld/settings/PhysicsSettings.h"
 
 namespace Kestrum::Nimbo::SimWorld::Slots {
 
@@ -47,7 +49,8 @@ rt::Vector3 BasicEntityPopperConf::GetDirection(const rt::Transform& from) const
 
 namespace {
 
-// Returns a place where the child sees the entity: before its holder, towards the lower edge of the picture.
+// Returns a place where the child sees the entity: before its holder, towards the lower edge of the picture. Where the
+// ground ends before that, it is beside the holder, or behind it.
 rt::Vector3 FindPlaceBefore(const rt::Ref<SWEntity>& holder, const rt::Ref<SWEntity>& entity) {
   constexpr float kGap = 0.1f;
   const rt::Ref<rt::Camera> camera = rt::Camera::GetMain();
@@ -56,8 +59,15 @@ rt::Vector3 FindPlaceBefore(const rt::Ref<SWEntity>& holder, const rt::Ref<SWEnt
   out.y = 0;
   out = out.Normalized();
   const rt::Bounds bounds = EntityExtensions::GetBounds(holder);
-  return bounds.center + rt::Vector3::Up() * EntityExtensions::GetPlaceOffset(entity, rt::Vector3::Up()) +
-         out * (EntityExtensions::GetReach(bounds, out) + EntityExtensions::GetPlaceOffset(entity, out) + kGap);
+  const auto placeAt = [&](rt::Vector3 side) {
+    return bounds.center + rt::Vector3::Up() * EntityExtensions::GetPlaceOffset(entity, rt::Vector3::Up()) +
+           side * (EntityExtensions::GetReach(bounds, side) + EntityExtensions::GetPlaceOffset(entity, side) + kGap);
+  };
+  const rt::Ref<PhysicsSettings> settings = PhysicsSettings::GetCurrent();
+  for (rt::Vector3 side : {out, {out.z, 0, -out.x}, {-out.z, 0, out.x}, -out})
+    if (RaycastUtil::FindGround(rt::Ray::Towards(placeAt(side), settings->gravity), settings->maxRaycastDistance, ~0))
+      return placeAt(side);
+  return placeAt(out);
 }
 
 }  // namespace

@@ -20,7 +20,8 @@ class ISlotIOConf : public virtual ICreateEntityControllerAndMap {
   virtual rt::Ref<EntityFilterConf> GetFilter() const = 0;
   // For games. The world itself does not ask.
   virtual bool GetAlsoRemoveChildrenOnDestroy() const = 0;
-  // An entity that is dropped on a child of the slot goes into the slot too.
+  // An entity that is dropped on a child of the slot goes into the slot too. Where the slot does not take it, a child
+  // with a state of its own there may do so itself: a hat that is worn takes a flower.
   virtual bool GetUseChildColliderToAttach() const = 0;
   // What must hold for the slot's entity before a child comes or goes.
   virtual rt::Ref<IEntityCondition> GetAttachCondition() const = 0;

@@ -80,14 +80,15 @@ rt::Vector3 GetStackPosition(const StackingSlotIOConf& conf, const rt::Ref<SWEnt
                              const rt::Ref<SWEntity>& childEnt) {
   rt::Ref<rt::Transform> frame = conf.transform ? conf.transform : owner->GetTransform();
   const rt::Vector3 foot = frame->GetPosition(), direction = GetDir(conf, frame), up = direction.Normalized();
-  int count = frame->GetChildCount();
-  if (count == 0) return foot;
-  const rt::Bounds bounds = EntityExtensions::GetBounds(frame->GetChild(count - 1));
+  std::vector<rt::Ref<rt::Transform>> pile = frame->GetChildren();
+  std::erase(pile, childEnt->GetTransform());
+  if (pile.empty()) return foot;
+  const rt::Bounds bounds = EntityExtensions::GetBounds(pile.back());
   // In a row, toys touch each other with their sides, and not with what they stand on. An author may have seen to that
-  // by their pivots.
+  // by their pivots. One who sinks them has them stand in each other.
   const auto regulation = childEnt->entityConf->GetSection<TransformRegulationConf>();
-  const float regulated = regulation ? rt::Dot(up, regulation->pivotOffset) : 0;
-  const float offset = std::max(EntityExtensions::GetPlaceOffset(childEnt, up) - regulated, 0.f);
+  const float lift = regulation ? std::max(rt::Dot(up, regulation->pivotOffset), 0.f) : 0;
+  const float offset = std::max(EntityExtensions::GetPlaceOffset(childEnt, up) - lift, 0.f);
   return foot + up * (rt::Dot(up, bounds.center - foot) + offset) +
          direction * EntityExtensions::GetReach(bounds, direction);
 }
@@ -148,14 +149,14 @@ void StackingSlotIOController::OnAddChildWithTransform(const rt::Ref<ISlotIOConf
                                                        const Entity& childEnt, ResetTransformPolicy policy) {
   auto stack = rt::Cast<StackingSlotIOConf>(conf);
   if (!stack) return;
-  if (policy < ResetTransformPolicy::Dont) {
-    rt::Vector3 position = GetStackPosition(*stack, GetOwnerEntity(), childEnt);
-    if (auto regulation = childEnt->entityConf->GetSection<TransformRegulationConf>())
-      position = regulation->GetPosition(position);
-    childEnt->GetTransform()->SetPosition(position);
-  }
+  // First it stands up as it does there: one that has fallen over is as high as it is wide.
   auto withoutPosition = int32_t(policy) & ~int32_t(ResetTransformPolicy::Position);
   TransformSetParent(childEnt, stack->transform, ResetTransformPolicy(withoutPosition));
+  if (policy >= ResetTransformPolicy::Dont) return;
+  rt::Vector3 position = GetStackPosition(*stack, GetOwnerEntity(), childEnt);
+  if (auto regulation = childEnt->entityConf->GetSection<TransformRegulationConf>())
+    position = regulation->GetPosition(position);
+  childEnt->GetTransform()->SetPosition(position);
 }
 
 void StackingSlotIOController::OnRemoveChildWithTransform(const rt::Ref<ISlotIOConfTransform>& conf,

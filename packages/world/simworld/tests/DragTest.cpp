@@ -403,16 +403,52 @@ TEST_F(Dragging, AToyIsDraggedWhereItIsSeen) {
   EXPECT_LT(rt::Distance(PlaceOf(toy), {1, 0, 0}), 0.02f);
 }
 
-// The game tidies up, and the finger goes on.
+// A drawer has a picture of its own before the room. While a finger holds what came out of it, the game shows the next
+// room.
+TEST_F(Dragging, AToyComesAlongIntoAnotherPicture) {
+  const auto addView = [&](Vector3 place) {
+    auto view = New<rt::SceneObject>("view");
+    view->GetTransform()->SetPosition(place);
+    view->GetTransform()->SetLocalRotation(rt::Quaternion::Euler(30, 0, 0));
+    view->AddComponent<SimWorldRaycaster>();
+    return view->AddComponent<rt::Camera>();
+  };
+  addView({0, 55, -8})->SetDepth(1);
+  auto toy = MakeToy("toy", {0, 50, 0});
+  Down(ScreenOf({0, 0.5f, 0}));
+  Move(ScreenOf({2, 0, 0}));
+  Up();
+  loop.Pass(0.3);
+  EXPECT_LT(rt::Distance(PlaceOf(toy), {2, 0, 0}), 0.2f);
+
+  Drag(toy, ScreenOf({3, 0, 0}));
+  camera->GetSceneObject()->SetActive(false);
+  addView({10, 5, -8})->GetSceneObject()->SetTag("MainCamera");
+  Move(ScreenOf({1, 0, 0}));
+  Up();
+  loop.Pass(0.3);
+  EXPECT_LT(rt::Distance(PlaceOf(toy), {11, 0, 0}), 0.2f);
+}
+
+// The game tidies up, and the finger goes on. One of the toys must lie in a slot as long as it is in this hall.
 TEST_F(Dragging, WhatTheGamePutsIntoASlotHasLeftTheHand) {
   auto basket = MakeBasket("basket", {-2, 0, 0}, New<Slots::BasicSlotIOConf>());
-  for (bool flies : {false, true}) {
+  auto shelf = MakeBasket("shelf", {0, 0, 3}, New<Slots::BasicSlotIOConf>());
+  for (const auto& [flies, isKept] : {std::pair(false, false), {true, false}, {false, true}, {true, true}}) {
     auto toy = MakeToy("toy", {});
+    if (isKept) {
+      for (const auto& each : {toy, basket, shelf}) {
+        each->entityConf->persistenceConf->mode = EntityPersistenceConf::Mode::Normal;
+        each->entityConf->persistenceConf->policyOnThinStage = EntityPersistenceConf::ThinStagePolicy::Deny;
+      }
+      ASSERT_TRUE(EntityRelationship::DirectlySetParent(toy, shelf, 0, ResetTransformPolicy::All, true));
+    }
     std::vector<EntityDragResult> results;
     Quillfox::SignalBus::ProbeFast<EntityDragResult>(
         EntitySignalHelper::BuildTopic(toy->GetInstanceId(), "OnDragResult"), unit,
         [&](const Quillfox::SignalTopicInfo&, const EntityDragResult& result) { results.push_back(result); });
     Drag(toy, ScreenOf({2, 0, 0}));
+    EXPECT_GT(PlaceOf(toy).x, 1);
     if (flies)
       EntityRelationship::SetParent(toy, basket, Slots::InputSlotExtensions::GetSlotData(basket, 0), {}, {});
     else
@@ -424,6 +460,7 @@ TEST_F(Dragging, WhatTheGamePutsIntoASlotHasLeftTheHand) {
     EXPECT_EQ(results, std::vector{EntityDragResult::Parented});
     EXPECT_EQ(StateOf(toy), "Parented");
     EXPECT_LT(rt::Distance(PlaceOf(toy), {-2, 1, 0}), 1e-4f);
+    if (isKept) log.Clear();  // each slot tells of a toy that does not belong into this hall
   }
 }
 

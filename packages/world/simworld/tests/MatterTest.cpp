@@ -146,6 +146,10 @@ TEST_F(MatterTest, AFillIsAnsweredAndSignalledAndComesBackAfterARestart) {
   EXPECT_TRUE(hasMilk->Check(cup));
   EXPECT_EQ(unit->notes, Lines());
   expectMilk(false);
+  unit->acts["amount"] = [=](const Ref<SWEntity>& entity) {
+    EXPECT_FALSE(hasMilk->Check(entity));
+    EXPECT_EQ(PropertiesOf(entity), "milk 0") << "what it was";
+  };
   ListenToSignals();
   EXPECT_EQ(MattersOf(cup)->TryDump(0, "milk", 9, false), 3);
   EXPECT_EQ(unit->notes, (Lines{"amount", "amount 0", "matter", "id "}));

@@ -217,6 +217,33 @@ TEST_F(SlotsOfEntities, APileClosesTheGapOfWhoLeaves) {
   EXPECT_EQ(PlaceOf(toys[2]), Vector3(0, 2, 0));
 }
 
+// They have fallen over before. Some have their pivot at the foot and others in the middle, and an author may lift
+// them, or sink them into each other.
+TEST_F(SlotsOfEntities, WhatIsPiledUpStandsOnTheOthers) {
+  auto conf = New<StackingSlotIOConf>();
+  conf->transform = Point("pile", {0, 1, 0});
+  auto tray = Make("tray", {}, Group({conf}));
+  const struct {
+    float middle, lift, step;
+  } cases[] = {{1, 0, 2}, {0, 0, 2}, {0, 1, 2}, {0, 0.1f, 2}, {1, -0.5f, 1.5f}};
+  for (const auto& [middle, lift, step] : cases) {
+    std::vector<Ref<SWEntity>> toys;
+    for (int i = 0; i < 3; ++i) {
+      toys.push_back(MakeAsleep("toy", {9, 0, 0}));
+      toys[i]->GetTransform()->SetRotation(rt::Quaternion::Euler(0, 0, 90));
+      toys[i]->GetComponent<rt::BoxCollider>()->SetSize({1, 2, 1});
+      toys[i]->GetComponent<rt::BoxCollider>()->SetCenter({0, middle, 0});
+      auto regulation = New<TransformRegulationConf>();
+      regulation->pivotOffset = {0, lift, 0};
+      toys[i]->entityConf->AddSection(regulation);
+      EXPECT_TRUE(Drop(Wake(toys[i]), tray, {0, 99, 0}));
+      EXPECT_LT(rt::Distance(PlaceOf(toys[i]), {0, 1 + lift + step * float(i), 0}), 1e-4f) << middle << " " << lift;
+    }
+    for (const auto& toy : toys) toy->Destroy(true);
+    loop.Step();
+  }
+}
+
 TEST_F(SlotsOfEntities, AnAreaTakesChildrenInAndOn) {
   using Method = BoundsAreaIOConf::Method;
   auto area = Point("area", {0, 0, 0})->GetSceneObject()->AddComponent<rt::BoxCollider>();

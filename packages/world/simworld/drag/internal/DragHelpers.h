@@ -28,6 +28,9 @@ float GetReachOfDrag(const rt::Ray& ray, const rt::Ref<SWEntity>& dragged);
 // Returns the camera with that tag, or the main camera where none has it.
 rt::Ref<rt::Camera> FindCamera(const RecordText& tag);
 // Returns the camera through which the finger has pressed, or the main one for a press that no camera saw.
+rt::Ref<rt::Camera> GetPressView(const rt::Ref<rt::PointerEventData>& pointer);
+// Returns the camera whose picture of the world the finger is over now: a toy may come out of a drawer that has a
+// picture of its own. Over no such picture it is the one of the press, or the main one when that is off.
 rt::Ref<rt::Camera> GetView(const rt::Ref<rt::PointerEventData>& pointer);
 
 }  // namespace Kestrum::Nimbo::SimWorld
