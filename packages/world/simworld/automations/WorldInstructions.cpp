@@ -8,6 +8,7 @@
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/internal/EntityMoves.h"
+#include "world/simworld/slots/SlotConf.h"
 
 // What scripts do to the world's entities. An instruction fails where `entity` is no living entity.
 namespace Kestrum::Nimbo::SimWorld {
@@ -19,6 +20,13 @@ namespace {
 
 rt::Ref<SWEntity> EntityIn(const rt::Ref<::Quillfox::ComponentRef>& variable) {
   return variable ? rt::Cast<SWEntity>(variable->GetValue()) : nullptr;
+}
+
+// Tells whether it lies in a slot that gives it no place and lets it roll.
+bool IsInPit(const rt::Ref<SWEntity>& entity) {
+  const rt::Ref<Slots::ISlotIOConf> slot = EntityMoves::FindSlot(entity);
+  return slot && slot->GetStateOnPlaced() == EntityStates::Drop &&
+         !Has(slot->GetResetPolicyOnPlaced(), ResetTransformPolicy::Position);
 }
 
 }  // namespace
@@ -39,7 +47,7 @@ class IN_EmitSignal : public ::Quillfox::BasicInstruction {
 };
 RT_CLASS(IN_EmitSignal, RT_BASES(Quillfox::BasicInstruction), RT_FIELD(entity), RT_FIELD(eventName));
 
-// Who is to drop or fall leaves its slot first.
+// Who is to drop or fall leaves its slot first, but not a pit, which lets its marbles roll where they are.
 class IN_SwitchState : public ::Quillfox::BasicInstruction {
   RT_OBJECT(IN_SwitchState)
   rt::Ref<::Quillfox::ComponentRef> entity;
@@ -49,7 +57,7 @@ class IN_SwitchState : public ::Quillfox::BasicInstruction {
     rt::Ref<SWEntity> target = EntityIn(entity);
     if (!target) return EvalResult::Failed;
     const bool falls = targetState == EntityStates::Drop || targetState == EntityStates::Fall;
-    if (falls && EntityMoves::IsHeld(target))
+    if (falls && EntityMoves::IsHeld(target) && !IsInPit(target))
       EntityRelationship::RemoveFromParent(target, EntityExtensions::GetStage(target), true);
     EntityStateExtensions::GotoState(target, targetState);
     return EvalResult::Success;

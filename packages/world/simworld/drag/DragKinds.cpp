@@ -1,7 +1,6 @@
 #include "world/simworld/drag/DragKinds.h"
 
 #include "engine/device/Screen.h"
-#include "engine/physics/RigidBody.h"
 #include "saving/stowbin-hybrid/Marks.h"
 #include "world/simworld/SimWorldMan.h"
 #include "world/simworld/camera/CameraManProcessor.h"
@@ -79,18 +78,6 @@ std::optional<rt::RayHit> FindPlace(const rt::Ray& ray, float distance, const rt
   return ground ? ground : rt::Physics::Raycast(ray, distance, uint32_t(layers));
 }
 
-// Tells whether the toy's middle is right above a part of the thing. What hangs beside it, like another plum on the tree,
-// does so without it.
-bool StandsOn(const rt::Ref<SWEntity>& toy, const rt::Ref<rt::Transform>& thing) {
-  constexpr float kGap = 0.1f;
-  const rt::Bounds bounds = EntityExtensions::GetBounds(toy);
-  const auto down = rt::Ray::Towards(bounds.center, PhysicsSettings::GetCurrent()->gravity);
-  const float reach = EntityExtensions::GetReach(bounds, down.direction) + kGap;
-  return std::ranges::any_of(rt::Physics::RaycastAll(down, reach, ~0u), [&](const rt::RayHit& hit) {
-    return hit.collider->GetTransform()->IsChildOf(thing);
-  });
-}
-
 Arrive Enter(const char* state) {
   return [state](const rt::Ref<SWEntity>& ent) { EntityStateExtensions::GotoState(ent, state); };
 }
@@ -126,27 +113,6 @@ bool DropFrom(const rt::Ref<SWEntity>& entity, rt::Vector3 place) {
       EntityStateExtensions::GotoState(toy, EntityStates::Settle);
   });
   return true;
-}
-
-void ComeDownAfter(const rt::Ref<rt::Transform>& thing, const rt::Ref<SWEntity>& toy) {
-  // Longer than a thing takes to its new place. Of a pile, each toy follows the one below.
-  constexpr float kDelay = 0.2f;
-  if (!FindMoveConf<EntityDragConfBase>(toy) || toy->GetComponent<rt::RigidBody>() || !StandsOn(toy, thing)) return;
-  toy->CallLater(
-      [leaving = rt::WeakRef(thing), left = rt::WeakRef(toy)] {
-        const rt::Ref<rt::Transform> thing = leaving.Lock();
-        const rt::Ref<SWEntity> toy = left.Lock();
-        if (!Plainkit::IsValid(toy) || EntityMoves::IsHeld(toy) ||
-            toy->GetEntityData()->GetCurrentState() != EntityStates::Settle)
-          return;
-        // A finger may hold it where it is.
-        if (thing && EntityExtensions::IsDragged(thing->GetSceneObject()) && StandsOn(toy, thing))
-          return ComeDownAfter(thing, toy);
-        if (LifeLikeEntityRigidbodyComponent::HasGround(toy->GetTransform())) return;
-        LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(toy->GetTransform());
-        DropFrom(toy, toy->GetTransform()->GetPosition());
-      },
-      kDelay);
 }
 
 float GetReachOfDrag(const rt::Ray& ray, const rt::Ref<SWEntity>& dragged) {

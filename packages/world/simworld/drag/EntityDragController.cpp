@@ -69,9 +69,9 @@ void EntityDragControllerBase::OnEntityStateChanges(const ::Quillfox::SignalTopi
   const rt::Ref<SWEntity> ent = GetOwnerEntity();
   if (signal.IsInState(EntityStates::Drag) && ent) {
     const rt::Ref<SWEntity> holder = EntityMoves::FindEntity(EntityExtensions::GetParentId(ent));
+    LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(ent->GetTransform());
     EntityRelationship::RemoveFromParent(ent, true);
     Crafting::EntityCraftingExtensions::CancelCraftsOf(holder, ent);
-    LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(ent->GetTransform());
   }
   SyncRaycastable();
 }

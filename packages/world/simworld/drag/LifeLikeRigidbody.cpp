@@ -5,11 +5,14 @@
 #include "engine/tasks/Time.h"
 #include "saving/stowbin-hybrid/Marks.h"
 #include "world/simworld/camera/RaycastUtil.h"
+#include "world/simworld/drag/EntityDragConf.h"
 #include "world/simworld/drag/internal/DragHelpers.h"
 #include "world/simworld/entity/EntityExtensions.h"
+#include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
+#include "world/simworld/entity/running-tasks/RunningTaskMan.h"
 #include "world/simworld/internal/EntityMoves.h"
 #include "world/simworld/settings/PhysicsSettings.h"
 #include "world/simworld/slots/SlotConf.h"
@@ -43,14 +46,91 @@ bool IsTooFast(const rt::Ref<rt::RigidBody>& body) {
   return body && !body->isKinematic && body->velocity.Magnitude() > kFastestPush;
 }
 
-// Who lies in a slot sleeps there, whatever its state. Only a slot that drops its toys, like a pit of balls, lets them
-// roll on.
+// Who lies in a slot sleeps there, whatever its state. But a pit, which drops its marbles, lets them roll on, and fruit
+// that settles in a bowl where it comes to, as on any ground, falls when what it lies on is taken.
 bool IsKeptBySlot(const rt::Ref<SWEntity>& entity) {
   if (!EntityMoves::IsHeld(entity)) return false;
-  const EntityParentRefInfo& place = entity->GetEntityData()->parentInfo;
-  const auto slot = Slots::InputSlotExtensions::GetSlotData(EntityMoves::FindEntity(place.parentId),
-                                                            place.parentData.SlotIndex);
-  return !slot || slot->ioConf->GetStateOnPlaced() != EntityStates::Drop;
+  const rt::Ref<Slots::ISlotIOConf> slot = EntityMoves::FindSlot(entity);
+  if (!slot) return true;
+  const bool givesPlace = Has(slot->GetResetPolicyOnPlaced(), ResetTransformPolicy::Position);
+  const RecordText state = slot->GetStateOnPlaced();
+  return state != EntityStates::Drop && (givesPlace || state != EntityStates::Settle);
+}
+
+// ---- What holds a thing up
+
+// What is this close to a thing touches it.
+constexpr float kGap = 0.1f;
+
+// Four ways across a thing.
+constexpr rt::Vector3 kWays[] = {{1, 0, 0}, {0, 0, 1}, {1, 0, 1}, {1, 0, -1}};
+
+// Returns what lies close below the thing, under its middle or else further along that way. It may be one that fingers
+// don't find.
+std::optional<rt::RayHit> FindBelow(const rt::Ref<rt::Transform>& thing, rt::Vector3 way) {
+  const rt::Bounds bounds = EntityExtensions::GetBounds(thing);
+  for (float part : {0.f, 0.3f, 0.6f, 0.9f}) {
+    const auto down =
+        rt::Ray::Towards(bounds.center + bounds.extents * way * part, PhysicsSettings::GetCurrent()->gravity);
+    const float reach = EntityExtensions::GetReach(bounds, down.direction) + kGap;
+    if (const auto ground = RaycastUtil::FindGround(down, reach, ~0, thing)) return ground;
+  }
+  return std::nullopt;
+}
+
+// Tells whether the thing, which is about to leave, holds up the toy above it. It does not hold its own holder, like a
+// gift in a balloon's slot, nor what hangs there from the start as it does itself, like magnets on a fridge.
+bool HoldsUp(const rt::Ref<SWEntity>& thing, const rt::Ref<SWEntity>& toy) {
+  if (EntityRelationship::LiesIn(thing, toy)) return false;
+  // Who was put there lies there, and furniture is fixed.
+  const bool wasLaid = !EntityMoves::IsHeld(toy) && toy->GetPlace().changes > 0;
+  if (wasLaid || !thing || !FindMoveConf<EntityDragConfBase>(thing)) return true;
+  // It may have lost its own ground just now, or lie in the slot of a third one.
+  const auto body = thing->GetComponent<rt::RigidBody>();
+  const rt::Ref<SWEntity> holder = EntityMoves::FindParent(thing);
+  if ((body && !body->isKinematic) || RunningTaskExtensions::GetRunningTask(thing, EntityExtensions::kMoveTask) ||
+      (holder && !EntityRelationship::LiesIn(toy, holder)))
+    return true;
+  for (rt::Vector3 way : kWays)
+    for (rt::Vector3 side : {way, -way})
+      if (const auto ground = FindBelow(thing->GetTransform(), side)) {
+        const auto next = ground->collider->GetComponentInParent<SWEntity>(true);
+        const auto heightOf = [](const rt::Ref<SWEntity>& each) { return EntityExtensions::GetBounds(each).center.y; };
+        return !next || heightOf(next) >= heightOf(thing) || HoldsUp(next, toy);
+      }
+  return false;
+}
+
+// Tells whether the toy's middle is right above a part of the thing. What hangs beside it, like another plum on the
+// tree, does so without it.
+bool IsAbove(const rt::Ref<SWEntity>& toy, const rt::Ref<rt::Transform>& thing) {
+  const rt::Bounds bounds = EntityExtensions::GetBounds(toy);
+  const auto down = rt::Ray::Towards(bounds.center, PhysicsSettings::GetCurrent()->gravity);
+  const float reach = EntityExtensions::GetReach(bounds, down.direction) + kGap;
+  return std::ranges::any_of(rt::Physics::RaycastAll(down, reach, ~0u),
+                             [&](const rt::RayHit& hit) { return hit.collider->GetTransform()->IsChildOf(thing); });
+}
+
+// Has a toy without a body that lies on the thing, which is about to leave, come down when that has gone.
+void ComeDownAfter(const rt::Ref<rt::Transform>& thing, const rt::Ref<SWEntity>& toy) {
+  // Longer than a thing takes to its new place. Of a pile, each toy follows the one below.
+  constexpr float kDelay = 0.2f;
+  if (!FindMoveConf<EntityDragConfBase>(toy) || toy->GetComponent<rt::RigidBody>() || !IsAbove(toy, thing)) return;
+  toy->CallLater(
+      [leaving = rt::WeakRef(thing), left = rt::WeakRef(toy)] {
+        const rt::Ref<rt::Transform> thing = leaving.Lock();
+        const rt::Ref<SWEntity> toy = left.Lock();
+        if (!Plainkit::IsValid(toy) || EntityMoves::IsHeld(toy) ||
+            toy->GetEntityData()->GetCurrentState() != EntityStates::Settle)
+          return;
+        // A finger may hold it where it is.
+        if (thing && EntityExtensions::IsDragged(thing->GetSceneObject()) && IsAbove(toy, thing))
+          return ComeDownAfter(thing, toy);
+        if (LifeLikeEntityRigidbodyComponent::HasGround(toy->GetTransform())) return;
+        DropFrom(toy, toy->GetTransform()->GetPosition());
+        LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(toy->GetTransform());
+      },
+      kDelay);
 }
 
 }  // namespace
@@ -113,12 +193,8 @@ bool LifeLikeEntityRigidbodyComponent::TryForceToSleep() {
 }
 
 bool LifeLikeEntityRigidbodyComponent::HasGround(const rt::Ref<rt::Transform>& thing) {
-  constexpr float kGap = 0.1f;
-  const rt::Bounds bounds = EntityExtensions::GetBounds(thing);
-  if (bounds.extents == rt::Vector3()) return true;
-  const auto down = rt::Ray::Towards(bounds.center, PhysicsSettings::GetCurrent()->gravity);
-  // It may lie on one that fingers don't find.
-  return !!RaycastUtil::FindGround(down, EntityExtensions::GetReach(bounds, down.direction) + kGap, ~0, thing);
+  return EntityExtensions::GetBounds(thing).extents == rt::Vector3() ||
+         std::ranges::any_of(kWays, [&](rt::Vector3 way) { return FindBelow(thing, way) && FindBelow(thing, -way); });
 }
 
 bool LifeLikeEntityRigidbodyComponent::IsShutIn() const {
@@ -185,9 +261,15 @@ void LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(const rt::Ref<rt::Transf
       WakeUpWhatLiesOn(hit.transform);
       continue;
     }
-    const auto other = hit.transform->GetComponent<LifeLikeEntityRigidbodyComponent>();
-    if (other && !std::ranges::count(alreadyWoken.Get(), other)) other->WakeUpSelf(true);
-    if (const auto toy = hit.transform->GetComponentInParent<SWEntity>(true)) ComeDownAfter(thing, toy);
+    const auto toy = hit.transform->GetComponentInParent<SWEntity>(true);
+    const auto isHeldUp = [&] { return HoldsUp(thing->GetComponentInParent<SWEntity>(true), toy); };
+    if (const auto body = hit.transform->GetComponent<LifeLikeEntityRigidbodyComponent>()) {
+      // What is in a slot may stick there, and only wakes when it touches the thing.
+      const bool wakes = !toy || !EntityMoves::IsHeld(toy) || (hit.distance == 0 && isHeldUp());
+      if (wakes && !std::ranges::count(alreadyWoken.Get(), body)) body->WakeUpSelf(true);
+    } else if (toy && isHeldUp()) {
+      ComeDownAfter(thing, toy);
+    }
   }
 }
 

@@ -260,6 +260,12 @@ bool EntityMoves::IsHeld(const rt::Ref<SWEntity>& entity) {
          (EntityExtensions::GetParentId(entity) != 0 && entity->GetTransform()->GetParent());
 }
 
+rt::Ref<Slots::ISlotIOConf> EntityMoves::FindSlot(const rt::Ref<SWEntity>& entity) {
+  const EntityParentRefInfo& place = entity->GetEntityData()->parentInfo;
+  const auto slot = Slots::InputSlotExtensions::GetSlotData(FindEntity(place.parentId), place.parentData.SlotIndex);
+  return slot ? slot->ioConf : nullptr;
+}
+
 rt::Ref<SWEntity> EntityMoves::FindParent(const rt::Ref<SWEntity>& entity) {
   const uint32_t parentId = EntityExtensions::GetParentId(entity);
   return parentId != 0 ? FindEntity(parentId) : FindAbove(entity);

@@ -59,6 +59,8 @@ rt::Ref<SWEntity> FindEntity(uint32_t instanceId);
 rt::Ref<SWEntity> FindAlive(uint32_t instanceId);
 // Tells whether the entity hangs in a slot or is on its way there. On a mat it only stands.
 bool IsHeld(const rt::Ref<SWEntity>& entity);
+// Returns the slot in which the entity lies, or none.
+rt::Ref<Slots::ISlotIOConf> FindSlot(const rt::Ref<SWEntity>& entity);
 // Returns in whose slot the entity lies, or whose part it is, or none.
 rt::Ref<SWEntity> FindParent(const rt::Ref<SWEntity>& entity);
 

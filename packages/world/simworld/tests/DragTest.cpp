@@ -98,7 +98,9 @@ struct Dragging : testing::Test, EntityWorld {
   }
   // Entities that take others.
   static Ref<SWEntity> MakeBasket(const char* name, Vector3 position, Ref<Slots::BasicSlotIOConf> conf) {
-    auto basket = MakeAsleep(name, position);
+    return MakeBasket(MakeAsleep(name, position), conf);
+  }
+  static Ref<SWEntity> MakeBasket(const Ref<SWEntity>& basket, Ref<Slots::BasicSlotIOConf> conf) {
     auto group = New<Slots::SlotGroupConf>();
     group->slots = {New<Slots::SlotConf>()};
     group->slots->front()->ioConf = conf;
@@ -304,8 +306,8 @@ TEST_F(Dragging, ADroppedToyGoesIntoASlotOrBack) {
   EXPECT_EQ(other->GetEntityData()->parentInfo.parentId, basket->GetInstanceId());
 }
 
-// Toys without a body stand on each other, and others hang above and beside them, as their author wanted. A finger holds
-// the lowest and takes it away, or it is gone. A lawn counts all of them as its own, and holds none.
+// Toys without a body stand on each other, and others hang above and beside them, as their author wanted. A finger
+// holds the lowest and takes it away, or it is gone. A lawn counts all of them as its own, and holds none.
 TEST_F(Dragging, APileComesDownWhenItsLowestGoes) {
   auto region = New<rt::SceneObject>("region")->AddComponent<rt::BoxCollider>();
   region->SetIsTrigger(true);
@@ -342,6 +344,33 @@ TEST_F(Dragging, APileComesDownWhenItsLowestGoes) {
       if (toy) toy->Destroy(true);
     loop.Pass(0.3);
   }
+}
+
+TEST_F(Dragging, WhatHangsFromTheStartOrIsHeldByOthersStays) {
+  const auto take = [&](const Ref<SWEntity>& toy) {
+    EntityStateExtensions::GotoState(toy, "Drag");
+    toy->GetTransform()->SetPosition({0, 0, 9});
+    loop.Pass(0.5);
+  };
+  std::vector<Ref<SWEntity>> magnets, blocks;
+  for (float y : {2.f, 3.f, 4.f, 5.f}) magnets.push_back(MakeToy("magnet", {0, y, 0}));
+  for (int i : {2, 0}) take(magnets[i]);
+  EXPECT_EQ(PlaceOf(magnets[1]).y, 3);
+  EXPECT_EQ(PlaceOf(magnets[3]).y, 5);
+
+  for (float x : {5.f, 6.5f, 8.f}) blocks.push_back(MakeToy("block", {x, 0, 0}));
+  auto plank = MakeToy("plank", {6.5f, 1, 0});
+  plank->GetComponent<rt::BoxCollider>()->SetSize({5, 1, 1});
+  take(blocks[1]);
+  EXPECT_EQ(PlaceOf(plank).y, 1) << "on the other two";
+
+  auto balloon =
+      MakeBasket(MakeAsleepWith("balloon", {-5, 1, 0}, New<EntityDragConf>()), New<Slots::BasicSlotIOConf>());
+  auto gift = MakeToy("gift", {-9, 0, 0});
+  ASSERT_TRUE(EntityRelationship::DirectlySetParent(gift, balloon, 0, ResetTransformPolicy::All, true));
+  gift->GetTransform()->SetPosition({-5, 0, 0});
+  take(gift);
+  EXPECT_EQ(PlaceOf(balloon).y, 1) << "does not lie on what it carries";
 }
 
 // It is on its way there, or still in a hand.

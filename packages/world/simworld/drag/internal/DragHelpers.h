@@ -22,9 +22,6 @@ void LayDown(const rt::Ref<SWEntity>& entity);
 // nothing: it stays where it is.
 bool DropFrom(const rt::Ref<SWEntity>& entity, rt::Vector3 place);
 
-// Has a toy without a body that stands on the thing, which is about to go, come down when that has gone.
-void ComeDownAfter(const rt::Ref<rt::Transform>& thing, const rt::Ref<SWEntity>& toy);
-
 // Returns how far a drag looks along a ray of its camera: far enough for whatever the entity may lie on.
 float GetReachOfDrag(const rt::Ray& ray, const rt::Ref<SWEntity>& dragged);
 
