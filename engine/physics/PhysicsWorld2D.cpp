@@ -388,6 +388,7 @@ struct World {
     solid.heldAt = FromBox(solid.object->GetWorldCenter());
     solid.object->SetAwake(true);
     for (b2ContactEdge* edge = solid.object->GetContactList(); edge; edge = edge->next) edge->other->SetAwake(true);
+    for (b2JointEdge* edge = solid.object->GetJointList(); edge; edge = edge->next) edge->other->SetAwake(true);
   }
 
   static void SetMotion(Solid& solid) {
@@ -505,7 +506,7 @@ struct World {
                b2Distance(each->GetAnchorB(), ToBox(to)) < b2_linearSlop;
       });
       if (known != last.end()) {
-        for (b2Body* body : {a, b}) body->SetAwake(true);  // of a lantern and its hook, either may move
+        a->SetAwake(true);
         last.erase(known);
         return;
       }

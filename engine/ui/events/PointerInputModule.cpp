@@ -158,10 +158,10 @@ void PointerInputModule::ProcessPress(const Ref<PointerEventData>& data) {
 }
 
 bool PointerInputModule::IsDrop(const PointerEventData& data) const {
+  if (!data.pointerDrag) return false;
   if (data.dragging) return true;
   const Ref<EventSystem> system = GetEventSystem();
-  const bool isHidden = data.pointerDrag && !data.pointerDrag->GetActiveInHierarchy();
-  return isHidden && system &&
+  return !data.pointerDrag->GetActiveInHierarchy() && system &&
          ShouldStartDrag(data.pressPosition, data.position, float(system->pixelDragThreshold), true);
 }
 
@@ -170,7 +170,7 @@ void PointerInputModule::ProcessRelease(const Ref<PointerEventData>& data) {
   if (!_releasing.insert(data->pointerId).second) return;
   Ref<SceneObject> over = data->pointerCurrentRaycast.object;
   // Who hears of the release may change what lies there.
-  const Ref<SceneObject> dropTarget = IsDrop(*data) ? FindEventHandler<IDropHandler>(over) : nullptr;
+  const Ref<SceneObject> dropTarget = FindEventHandler<IDropHandler>(over);
   if (data->GetPointerPress())
     SendEvent(data->GetPointerPress(), &IPointerUpHandler::OnPointerUp, data);
   else
@@ -179,8 +179,8 @@ void PointerInputModule::ProcessRelease(const Ref<PointerEventData>& data) {
   if (data->eligibleForClick && clicked && clicked == data->pointerClick) {
     SendEvent(clicked, &IPointerClickHandler::OnPointerClick, data);
   }
-  if (data->pointerDrag) SendEvent(dropTarget, &IDropHandler::OnDrop, data);
   bool wasDragging = data->dragging && data->pointerDrag;
+  if (IsDrop(*data)) SendEvent(dropTarget, &IDropHandler::OnDrop, data);
   data->eligibleForClick = false;
   data->SetPointerPress(nullptr);
   data->rawPointerPress = nullptr;

@@ -79,8 +79,8 @@ class PointerInputModule : public Behaviour {
   void DeselectIfSelectionChanged(const Ref<SceneObject>& currentOver, const Ref<BaseEventData>& data);
 
  private:
-  // Tells whether what the pointer drags is dropped where it is released. What the press has hidden is, too, though it
-  // has heard of no drag: a picture of it may have followed the finger.
+  // Tells whether what the pointer drags is dropped where it is released. What is hidden by then is, too, though
+  // it has heard of no drag: a picture of it may have followed the finger.
   bool IsDrop(const PointerEventData& data) const;
   static bool IsFinger(const PointerEventData& data) { return data.pointerId < kMouseLeftId; }
   // Whoever was told of it may have ended the module's work, and then nobody sees the pointer's next steps.

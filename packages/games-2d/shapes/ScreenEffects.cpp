@@ -47,6 +47,8 @@ void EffectRipple::BuildGrid() {
   const double across = std::ceil(double(pixelsX) / gridSize) + 1, up = std::ceil(double(pixelsY) / gridSize) + 1;
   if (across * up > 1 << 20) throw rt::ArgumentOutOfRangeException("gridSize");
   const rt::Vector2 newSize{textureScale * pixelsX / 100, textureScale * pixelsY / 100};
+  // Scenes may say 1, where that has never counted.
+  if (rippleStrength > 0 && rippleStrength <= 1) rippleStrength = 8;
   GridShape grid(static_cast<int>(across), static_cast<int>(up), newSize, anchor);
   material->SetMainTexture(texture);
   col = static_cast<int>(across);
@@ -110,9 +112,8 @@ void EffectRipple::OnFrame() {
 }
 
 void EffectRipple::Step() {
-  // Scenes may say 1, where that has never counted.
-  const float strength = rippleStrength > 0 && rippleStrength <= 1 ? 8 : rippleStrength;
-  const float lasting = strength > 0 ? 0.5f - 0.5f / strength : 0;
+  // With less than 1 the water would never come to rest.
+  const float lasting = rippleStrength > 1 ? 0.5f - 0.5f / rippleStrength : 0;
   for (int i = 1; i < row - 1; ++i) {
     for (int j = 1; j < col - 1; ++j) {
       const size_t at = size_t(i) * col + j;

@@ -12,7 +12,7 @@ class EffectRipple : public rt::Behaviour {
   rt::Ref<rt::Texture> texture;
   float textureScale = 1;    // 1 shows 100 pixels as one unit
   float gridSize = 8;        // pixels between the points that move
-  float rippleStrength = 8;  // the higher, the longer ripples last; up to 1 it counts as 8, and 0 is for still water
+  float rippleStrength = 8;  // the higher, the longer ripples last; 0 is for still water, and a scene's 1 counts as 8
   rt::Vector2 anchor{0.5f, 0.5f};
 
   // None is ignored once a picture is shown.

@@ -341,6 +341,7 @@ TEST_F(ShapesTest, TouchesRaiseRipplesThatSettle) {
   pool->rippleStrength = 0;
   EXPECT_TRUE(isStill());
   pool->rippleStrength = 1;
+  pool->SetTexture(pool->texture);
   EXPECT_FALSE(isStill()) << "scenes say so";
   pool->SetRippleStrength(1);
   EXPECT_TRUE(isStill());
