@@ -118,7 +118,7 @@ void FollowShared(Effect& effect) {
 // Lets what `front` shows be touched, where that was so for the camera that rests. Returns what it has switched on.
 rt::Ref<rt::Component> TakeTouches(const rt::Ref<rt::Camera>& front, const rt::Camera& resting) {
   const auto own = resting.GetComponent<rt::PhysicsRaycaster>();
-  if (!front || !own) return nullptr;
+  if (!front || !own || !own->GetEnabled()) return nullptr;
   rt::Ref<rt::Component> raycaster = front->GetComponent<rt::PhysicsRaycaster>();
   if (raycaster && raycaster->GetEnabled()) return nullptr;
   if (!raycaster) raycaster = front->GetSceneObject()->AddComponent(own->GetType());

@@ -126,12 +126,16 @@ std::vector<int> TrianglesOf(const rt::Mesh& mesh) {
   return indices;
 }
 
-// Whether nobody sees through the target. What lies over an opaque material's main texture, such as mud, is a layer.
-bool IsOpaque(const rt::Material& material, const rt::Ref<rt::RenderTexture>& target) {
+// Returns what a wipe brings back where the material shows the target, which was cleared to that colour.
+rt::Color FindGround(const rt::Ref<rt::Material>& material, const rt::Ref<rt::RenderTexture>& target, rt::Color cleared) {
+  if (!material || material->GetRenderQueue() >= rt::RenderQueue::AlphaTest) return {};
+  // Beside the main texture it is a layer. Mud on a car ends without alpha, and paint whose shader reads none ends in the
+  // old colour: with no alpha at all it would keep its own.
   const rt::ShaderValue shown = rt::TextureValue{target};
-  const bool isLayer = material.HasProperty("_MainTex") && material.GetMainTexture() != target &&
-                       std::ranges::count(material.values.GetEntries(), shown, &rt::ShaderValues::Entry::value);
-  return material.GetRenderQueue() < rt::RenderQueue::AlphaTest && !isLayer;
+  if (material->HasProperty("_MainTex") && material->GetMainTexture() != target &&
+      std::ranges::count(material->values.GetEntries(), shown, &rt::ShaderValues::Entry::value))
+    cleared.a = 0.001f;
+  return cleared;
 }
 
 bool SupportsEveryKernel(rt::ComputeShader& core) {
@@ -449,7 +453,7 @@ void HWRasterPainter::Draw(const std::string& brushName, const std::string& targ
       .With(Id().color, m_BaseColor)
       .With(Id().colors, brush)
       .With(Id().depth, m_Targets[brushName].depth)
-      .With(Id().ground, material && IsOpaque(*material, target) ? m_Targets[targetName].ground : rt::Color())
+      .With(Id().ground, FindGround(material, target, m_Targets[targetName].ground))
       .With(Id().previousColors, previous)
       .With(Id().rwColors, target)
       .With(Id().clipped, clipped)

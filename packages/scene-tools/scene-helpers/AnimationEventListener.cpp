@@ -54,25 +54,22 @@ void AnimationEventListener::CheckTimes() {
   rt::Destroy(rt::Ref(this));
 }
 
-bool AnimationEventListener::Answers(const rt::AnimationEvent& event) const {
-  return event.functionName == "DoAction" &&
-         std::ranges::count(_actionOptions, event.intParameter, &ActionOptions::Index);
-}
-
 void AnimationEventListener::RemoveEvent(std::string clipName) {
   if (std::erase(ClipNames, clipName) == 0) return;
   if (const auto clip = GetClip(_animator, clipName)) {
-    // Copies of a figure share their clips. Each may have brought an equal event, and as many stay as others listen.
-    auto others = rt::SceneManager::FindComponents<AnimationEventListener>(true);
-    std::erase_if(others, [&](const rt::Ref<AnimationEventListener>& other) {
-      return std::ranges::count(other->ClipNames, clipName) == 0 || GetClip(other->_animator, clipName) != clip;
-    });
-    std::vector<rt::AnimationEvent> left;
-    for (const rt::AnimationEvent& event : clip->events) {
-      const auto listens = [&](const auto& other) { return other->Answers(event) || !Answers(event); };
-      if (std::ranges::count(left, event) < std::ranges::count_if(others, listens)) left.push_back(event);
+    // Copies of a figure share their clips.
+    const auto listensToo = [&](const rt::Ref<AnimationEventListener>& other) {
+      return std::ranges::count(other->ClipNames, clipName) > 0 && GetClip(other->_animator, clipName) == clip;
+    };
+    std::vector<rt::AnimationEvent>& events = clip->events;
+    if (std::ranges::none_of(rt::SceneManager::FindComponents<AnimationEventListener>(true), listensToo)) events.clear();
+    // Each may have brought an equal event, and takes one away.
+    for (const ActionOptions& options : _actionOptions) {
+      const auto own = std::ranges::find_if(events, [&](const rt::AnimationEvent& event) {
+        return options.ClipName == clipName && event.functionName == "DoAction" && event.intParameter == options.Index;
+      });
+      if (own != events.end() && std::ranges::count(events, *own) > 1) events.erase(own);
     }
-    clip->events = std::move(left);
   }
   std::erase_if(_actionOptions, [&](const ActionOptions& options) { return options.ClipName == clipName; });
 }

@@ -11,8 +11,8 @@ class AnimationEventListener : public rt::Behaviour {
 
   // So many actions are left until the component destroys itself; 0 means no end.
   int32_t Times = 0;
-  // The clips whose events it removes, also when it is destroyed. Those that others listen to stay. Its owner fills
-  // this in.
+  // The clips whose events it removes, also when it is destroyed. While others listen to a clip, only what it has brought
+  // itself goes. Its owner fills this in.
   std::vector<std::string> ClipNames;
 
   int32_t AddAction(const std::string& clipName, rt::Action<> action);
@@ -39,9 +39,6 @@ class AnimationEventListener : public rt::Behaviour {
     rt::Action<> Action;
     rt::Action<const std::string&> StringAction;
   };
-  // Tells whether it has an action for the event.
-  bool Answers(const rt::AnimationEvent& event) const;
-
   int32_t _index = 0;
   rt::Ref<rt::Animator> _animator;
   std::vector<ActionOptions> _actionOptions;

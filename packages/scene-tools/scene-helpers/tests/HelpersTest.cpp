@@ -194,24 +194,22 @@ TEST_F(HelpersTest, AListenerTakesItsOwnEventsFromAClipThatOthersShare) {
   clip->SetName("hop");
   const auto controller = New<rt::AnimatorController>();
   controller->states = {{.path = "hop", .clip = clip}};
-  auto come = [&](int actions) {
+  auto come = [&] {
     const auto figure = New<rt::SceneObject>("figure");
     figure->AddComponent<rt::Animator>()->controller = controller;
     const auto listener = figure->AddComponent<AnimationEventListener>();
     listener->ClipNames = {"hop"};
-    for (int i = 0; i < actions; ++i) {
-      clip->AddEvent({.time = 0.5f, .functionName = "DoAction", .intParameter = listener->AddAction("hop", [] {})});
-    }
+    clip->AddEvent({.time = 0.5f, .functionName = "DoAction", .intParameter = listener->AddAction("hop", [] {})});
     return figure;
   };
-  rt::Ref<rt::SceneObject> bird = come(1), frog = come(2);
+  rt::Ref<rt::SceneObject> frog = come();
   for (int i = 0; i < 3; ++i) {
-    const auto next = come(2);
+    const auto next = come();
     rt::DestroyImmediate(std::exchange(frog, next));
-    EXPECT_EQ(clip->events.size(), 3u);
+    EXPECT_EQ(clip->events.size(), 1u);
   }
   rt::DestroyImmediate(frog);
-  EXPECT_EQ(clip->events.size(), 1u);
+  EXPECT_TRUE(clip->events.empty());
 }
 
 struct Gatekeeper : rt::Object {

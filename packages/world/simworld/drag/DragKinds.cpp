@@ -71,18 +71,17 @@ rt::Vector3 StandOff(const rt::RayHit& surface, float distance) {
   return way > 1e-3f && RaycastUtil::FindGround(rt::Ray::Towards(above, aside), way, layers) ? above : place;
 }
 
-// Returns what a toy is dropped on. Where nothing is solid, that is a region that nobody sees.
-std::optional<rt::RayHit> FindPlace(const rt::Ray& ray, float distance, const rt::Ref<rt::Transform>& toy = nullptr) {
-  const int layers = PhysicsSettings::GetCurrent()->GetLayerMask();
-  const auto ground = RaycastUtil::FindGround(ray, distance, layers, toy);
-  return ground ? ground : rt::Physics::Raycast(ray, distance, uint32_t(layers));
-}
-
 Arrive Enter(const char* state) {
   return [state](const rt::Ref<SWEntity>& ent) { EntityStateExtensions::GotoState(ent, state); };
 }
 
 }  // namespace
+
+std::optional<rt::RayHit> FindPlace(const rt::Ray& ray, float distance, const rt::Ref<rt::Transform>& toy) {
+  const int layers = PhysicsSettings::GetCurrent()->GetLayerMask();
+  const auto ground = RaycastUtil::FindGround(ray, distance, layers, toy);
+  return ground ? ground : rt::Physics::Raycast(ray, distance, uint32_t(layers));
+}
 
 void LayDown(const rt::Ref<SWEntity>& entity) {
   const auto body = entity->GetController<LifeLikeRigidbodyController>();
@@ -131,9 +130,10 @@ rt::Ref<rt::Camera> GetPressView(const rt::Ref<rt::PointerEventData>& pointer) {
 }
 
 rt::Ref<rt::Camera> GetView(const rt::Ref<rt::PointerEventData>& pointer) {
+  const rt::Ref<rt::Camera> pressed = GetPressView(pointer);
   const auto over = rt::Cast<SimWorldRaycaster>(pointer->pointerCurrentRaycast.module);
-  const rt::Ref<rt::Camera> camera = over ? over->GetEventCamera() : GetPressView(pointer);
-  return camera && camera->IsActiveAndEnabled() ? camera : rt::Camera::GetMain();
+  const bool hasLeft = over && over->GetEventCamera() != pressed;
+  return !hasLeft && pressed && pressed->IsActiveAndEnabled() ? pressed : rt::Camera::GetMain();
 }
 
 rt::Vector3 DefaultDragCalculator::Calcuate(const rt::Ref<SWEntity>& ent, const DragInfo& dragInfo,

@@ -65,14 +65,18 @@ constexpr float kGap = 0.1f;
 // Four ways across a thing.
 constexpr rt::Vector3 kWays[] = {{1, 0, 0}, {0, 0, 1}, {1, 0, 1}, {1, 0, -1}};
 
+// Returns a ray down from the thing's middle, or from so far beside it, and how far that goes to what the thing stands on.
+std::pair<rt::Ray, float> GetWayDown(const rt::Ref<rt::Transform>& thing, rt::Vector3 aside = {}) {
+  const rt::Bounds bounds = EntityExtensions::GetBounds(thing);
+  const auto down = rt::Ray::Towards(bounds.center + bounds.extents * aside, PhysicsSettings::GetCurrent()->gravity);
+  return {down, EntityExtensions::GetReach(bounds, down.direction) + kGap};
+}
+
 // Returns what lies close below the thing, under its middle or else further along that way. It may be one that fingers
 // don't find.
 std::optional<rt::RayHit> FindBelow(const rt::Ref<rt::Transform>& thing, rt::Vector3 way) {
-  const rt::Bounds bounds = EntityExtensions::GetBounds(thing);
   for (float part : {0.f, 0.3f, 0.6f, 0.9f}) {
-    const auto down =
-        rt::Ray::Towards(bounds.center + bounds.extents * way * part, PhysicsSettings::GetCurrent()->gravity);
-    const float reach = EntityExtensions::GetReach(bounds, down.direction) + kGap;
+    const auto [down, reach] = GetWayDown(thing, way * part);
     if (const auto ground = RaycastUtil::FindGround(down, reach, ~0, thing)) return ground;
   }
   return std::nullopt;
@@ -98,15 +102,14 @@ bool HoldsUp(const rt::Ref<SWEntity>& thing, const rt::Ref<SWEntity>& toy) {
         const auto heightOf = [](const rt::Ref<SWEntity>& each) { return EntityExtensions::GetBounds(each).center.y; };
         return !next || heightOf(next) >= heightOf(thing) || HoldsUp(next, toy);
       }
-  return false;
+  const auto [down, reach] = GetWayDown(thing->GetTransform());
+  return !!FindPlace(down, reach);
 }
 
 // Tells whether the toy's middle is right above a part of the thing. What hangs beside it, like another plum on the
 // tree, does so without it.
 bool IsAbove(const rt::Ref<SWEntity>& toy, const rt::Ref<rt::Transform>& thing) {
-  const rt::Bounds bounds = EntityExtensions::GetBounds(toy);
-  const auto down = rt::Ray::Towards(bounds.center, PhysicsSettings::GetCurrent()->gravity);
-  const float reach = EntityExtensions::GetReach(bounds, down.direction) + kGap;
+  const auto [down, reach] = GetWayDown(toy->GetTransform());
   return std::ranges::any_of(rt::Physics::RaycastAll(down, reach, ~0u),
                              [&](const rt::RayHit& hit) { return hit.collider->GetTransform()->IsChildOf(thing); });
 }
@@ -126,7 +129,11 @@ void ComeDownAfter(const rt::Ref<rt::Transform>& thing, const rt::Ref<SWEntity>&
         // A finger may hold it where it is.
         if (thing && EntityExtensions::IsDragged(thing->GetSceneObject()) && IsAbove(toy, thing))
           return ComeDownAfter(thing, toy);
-        if (LifeLikeEntityRigidbodyComponent::HasGround(toy->GetTransform())) return;
+        // It stays on what lies below its middle, or on both sides of that.
+        if (std::ranges::any_of(kWays, [&](rt::Vector3 way) {
+              return FindBelow(toy->GetTransform(), way) && FindBelow(toy->GetTransform(), -way);
+            }))
+          return;
         DropFrom(toy, toy->GetTransform()->GetPosition());
         LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(toy->GetTransform());
       },
@@ -193,8 +200,7 @@ bool LifeLikeEntityRigidbodyComponent::TryForceToSleep() {
 }
 
 bool LifeLikeEntityRigidbodyComponent::HasGround(const rt::Ref<rt::Transform>& thing) {
-  return EntityExtensions::GetBounds(thing).extents == rt::Vector3() ||
-         std::ranges::any_of(kWays, [&](rt::Vector3 way) { return FindBelow(thing, way) && FindBelow(thing, -way); });
+  return EntityExtensions::GetBounds(thing).extents == rt::Vector3() || FindBelow(thing, {});
 }
 
 bool LifeLikeEntityRigidbodyComponent::IsShutIn() const {

@@ -30,9 +30,9 @@ class LifeLikeEntityRigidbodyComponent : public rt::Behaviour, public rt::Collis
   // Wakes the bodies that lie on this one, and those that lie on them. Toys without a body come down, too.
   void WakeUpNearBys() { WakeUpWhatLiesOn(GetTransform()); }
   // The same for a thing that need not have a body, and is about to leave its place. A toy without a body comes down when
-  // its middle was right above that and nothing else holds it up; what hangs in the air from the start stays.
+  // its middle was right above that and nothing else holds it up; what hangs in the air since the game began stays.
   static void WakeUpWhatLiesOn(const rt::Ref<rt::Transform>& thing);
-  // Tells whether something holds the thing up: it lies close below its middle, or on both sides of that.
+  // Tells whether something holds the thing up: it lies close below its middle.
   static bool HasGround(const rt::Ref<rt::Transform>& thing);
   // Tells whether it stands deep in something else.
   bool IsShutIn() const;

@@ -2,7 +2,6 @@
 
 #include "engine/physics/RigidBody.h"
 #include "engine/render/Camera.h"
-#include "world/simworld/camera/RaycastUtil.h"
 #include "world/simworld/drag/LifeLikeRigidbody.h"
 #include "world/simworld/drag/internal/DragHelpers.h"
 #include "world/simworld/entity/EntityExtensions.h"
@@ -65,7 +64,7 @@ rt::Vector3 FindPlaceBefore(const rt::Ref<SWEntity>& holder, const rt::Ref<SWEnt
   };
   const rt::Ref<PhysicsSettings> settings = PhysicsSettings::GetCurrent();
   for (rt::Vector3 side : {out, {out.z, 0, -out.x}, {-out.z, 0, out.x}, -out})
-    if (RaycastUtil::FindGround(rt::Ray::Towards(placeAt(side), settings->gravity), settings->maxRaycastDistance, ~0))
+    if (FindPlace(rt::Ray::Towards(placeAt(side), settings->gravity), settings->maxRaycastDistance))
       return placeAt(side);
   return placeAt(out);
 }

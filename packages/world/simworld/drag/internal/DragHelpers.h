@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/physics/Physics.h"
 #include "world/simworld/drag/EntityTouchConf.h"
 #include "world/simworld/entity/SWEntity.h"
 
@@ -18,6 +19,9 @@ rt::Ref<T> FindMoveConf(const rt::Ref<SWEntity>& entity) {
 // Has an entity that nothing moves any more rest where it is. A body without ground below falls.
 void LayDown(const rt::Ref<SWEntity>& entity);
 
+// Returns what a toy is dropped on. Where nothing is solid, that is a region that nobody sees.
+std::optional<rt::RayHit> FindPlace(const rt::Ray& ray, float distance, const rt::Ref<rt::Transform>& toy = nullptr);
+
 // Has an entity fall from there if it has a body, and otherwise puts it onto what is below. Returns false when that is
 // nothing: it stays where it is.
 bool DropFrom(const rt::Ref<SWEntity>& entity, rt::Vector3 place);
@@ -29,8 +33,8 @@ float GetReachOfDrag(const rt::Ray& ray, const rt::Ref<SWEntity>& dragged);
 rt::Ref<rt::Camera> FindCamera(const RecordText& tag);
 // Returns the camera through which the finger has pressed, or the main one for a press that no camera saw.
 rt::Ref<rt::Camera> GetPressView(const rt::Ref<rt::PointerEventData>& pointer);
-// Returns the camera whose picture of the world the finger is over now: a toy may come out of a drawer that has a
-// picture of its own. Over no such picture it is the one of the press, or the main one when that is off.
+// The same until the finger is over another camera's picture of the world, or the camera is off; then it is the main one.
+// So a toy comes out of a drawer that has a picture of its own into the room, and one of the room stays there.
 rt::Ref<rt::Camera> GetView(const rt::Ref<rt::PointerEventData>& pointer);
 
 }  // namespace Kestrum::Nimbo::SimWorld
