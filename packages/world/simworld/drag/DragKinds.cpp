@@ -10,6 +10,7 @@
 #include "world/simworld/drag/LifeLikeRigidbody.h"
 #include "world/simworld/drag/internal/DragHelpers.h"
 #include "world/simworld/entity/EntityExtensions.h"
+#include "world/simworld/entity/EntityRelationship.h"
 #include "world/simworld/entity/EntityStates.h"
 #include "world/simworld/entity/SWEntity.h"
 #include "world/simworld/entity/data/EntityData.h"
@@ -191,7 +192,11 @@ bool DefaultDragReleaseHandler::TryRelease(const EntityDropContext& dropContext,
 
 void LifeLikeDragResultHandler::Handle(const EntityDropContext& dropContext, EntityDragResult result,
                                        const rt::RayHit& hitInfo) {
-  if (result == EntityDragResult::Reset) GoBack(dropContext);
+  // Over the slot that still holds it, nothing has moved it there.
+  const rt::Ref<SWEntity>& ent = dropContext.Entity;
+  const bool hangsInAir = result == EntityDragResult::Parented && !EntityRelationship::IsMoving(ent) &&
+                          ent->GetEntityData()->GetCurrentState() == EntityStates::Drag;
+  if (result == EntityDragResult::Reset || hangsInAir) GoBack(dropContext);
   if (result == EntityDragResult::Released) Release(dropContext, hitInfo);
 }
 

@@ -420,8 +420,11 @@ TEST_F(Dragging, AToyComesAlongIntoAnotherPicture) {
   Up();
   loop.Pass(0.3);
   EXPECT_LT(rt::Distance(PlaceOf(toy), {2, 0, 0}), 0.2f);
+  MakeToy("other", {-2, 50, 0});
+  Drag(toy, ScreenOf({-2, 0, 0}));
+  EXPECT_LT(PlaceOf(toy).y, 9) << "one of the room does not go into the drawer's picture";
 
-  Drag(toy, ScreenOf({3, 0, 0}));
+  Move(ScreenOf({3, 0, 0}));
   camera->GetSceneObject()->SetActive(false);
   addView({10, 5, -8})->GetSceneObject()->SetTag("MainCamera");
   Move(ScreenOf({1, 0, 0}));
@@ -447,6 +450,13 @@ TEST_F(Dragging, WhatTheGamePutsIntoASlotHasLeftTheHand) {
     Quillfox::SignalBus::ProbeFast<EntityDragResult>(
         EntitySignalHelper::BuildTopic(toy->GetInstanceId(), "OnDragResult"), unit,
         [&](const Quillfox::SignalTopicInfo&, const EntityDragResult& result) { results.push_back(result); });
+    if (isKept) {
+      Drag(toy, ScreenOf({0, 0.5f, 2.5f}));
+      Up();
+      loop.Pass(0.5);
+      EXPECT_LT(rt::Distance(PlaceOf(toy), {0, 1, 3}), 1e-4f) << "let go over its own shelf";
+      results.clear();
+    }
     Drag(toy, ScreenOf({2, 0, 0}));
     EXPECT_GT(PlaceOf(toy).x, 1);
     if (flies)
