@@ -132,9 +132,11 @@ rt::Ref<rt::Camera> GetPressView(const rt::Ref<rt::PointerEventData>& pointer) {
 
 rt::Ref<rt::Camera> GetView(const rt::Ref<rt::PointerEventData>& pointer) {
   const rt::Ref<rt::Camera> pressed = GetPressView(pointer);
+  if (!pressed || !pressed->IsActiveAndEnabled()) return rt::Camera::GetMain();
+  const bool hidesOthers = pressed->GetClearFlags() < rt::CameraClear::Depth;
+  if (hidesOthers && pressed->GetPixelRect().Contains(pointer->position)) return pressed;
   const auto over = rt::Cast<SimWorldRaycaster>(pointer->pointerCurrentRaycast.module);
-  const bool hasLeft = over && over->GetEventCamera() != pressed;
-  return !hasLeft && pressed && pressed->IsActiveAndEnabled() ? pressed : rt::Camera::GetMain();
+  return over && over->GetEventCamera() != pressed ? rt::Camera::GetMain() : pressed;
 }
 
 rt::Vector3 DefaultDragCalculator::Calcuate(const rt::Ref<SWEntity>& ent, const DragInfo& dragInfo,

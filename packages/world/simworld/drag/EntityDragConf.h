@@ -35,7 +35,7 @@ struct EntityDropContext {
   bool Cancelled = false;
   EntityParentRefInfo OriginParent = {};             // the slot in which it was then
   bool HadGround = false;                            // stood on something there
-  rt::Ref<rt::Camera> View = rt::Camera::GetMain();  // saw the press, unless a game drops it by itself
+  rt::Ref<rt::Camera> View = rt::Camera::GetMain();  // sees it, unless a game drops it by itself
 };
 
 // The pieces: unions, open to games. One instance may serve many entities.

@@ -413,7 +413,9 @@ TEST_F(Dragging, AToyComesAlongIntoAnotherPicture) {
     view->AddComponent<SimWorldRaycaster>();
     return view->AddComponent<rt::Camera>();
   };
-  addView({0, 55, -8})->SetDepth(1);
+  auto drawer = addView({0, 55, -8});
+  drawer->SetDepth(1);
+  drawer->SetClearFlags(rt::CameraClear::Depth);
   auto toy = MakeToy("toy", {0, 50, 0});
   Down(ScreenOf({0, 0.5f, 0}));
   Move(ScreenOf({2, 0, 0}));
