@@ -131,12 +131,13 @@ rt::Ref<rt::Camera> GetPressView(const rt::Ref<rt::PointerEventData>& pointer) {
 }
 
 rt::Ref<rt::Camera> GetView(const rt::Ref<rt::PointerEventData>& pointer) {
-  const rt::Ref<rt::Camera> pressed = GetPressView(pointer);
-  if (!pressed || !pressed->IsActiveAndEnabled()) return rt::Camera::GetMain();
-  const bool hidesOthers = pressed->GetClearFlags() < rt::CameraClear::Depth;
-  if (hidesOthers && pressed->GetPixelRect().Contains(pointer->position)) return pressed;
+  const rt::Ref<rt::Camera> pressed = GetPressView(pointer), main = rt::Camera::GetMain();
   const auto over = rt::Cast<SimWorldRaycaster>(pointer->pointerCurrentRaycast.module);
-  return over && over->GetEventCamera() != pressed ? rt::Camera::GetMain() : pressed;
+  // A picture with a background of its own hides the others.
+  const bool hidesOthers = pressed && pressed->GetClearFlags() < rt::CameraClear::Depth &&
+                           pressed->GetPixelRect().Contains(pointer->position);
+  const bool hasLeft = over && over->GetEventCamera() != pressed && !hidesOthers;
+  return main && (hasLeft || !pressed->IsActiveAndEnabled()) ? main : pressed;
 }
 
 rt::Vector3 DefaultDragCalculator::Calcuate(const rt::Ref<SWEntity>& ent, const DragInfo& dragInfo,
