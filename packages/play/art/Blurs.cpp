@@ -115,17 +115,6 @@ void FollowShared(Effect& effect) {
   follow(effect.BlurIterations, Effect::ChangeValue3, iterations);
 }
 
-// Lets what `front` shows be touched, where that was so for the camera that rests. Returns what it has switched on.
-rt::Ref<rt::Component> TakeTouches(const rt::Ref<rt::Camera>& front, const rt::Camera& resting) {
-  const auto own = resting.GetComponent<rt::PhysicsRaycaster>();
-  if (!front || !own || !own->GetEnabled()) return nullptr;
-  rt::Ref<rt::Component> raycaster = front->GetComponent<rt::PhysicsRaycaster>();
-  if (raycaster && raycaster->GetEnabled()) return nullptr;
-  if (!raycaster) raycaster = front->GetSceneObject()->AddComponent(own->GetType());
-  raycaster->SetEnabled(true);
-  return raycaster;
-}
-
 rt::Ref<rt::Material> coneMaterial;  // of all components of the class Blur
 const rt::StateReset reset([] {
   coneMaterial = nullptr;
@@ -245,7 +234,8 @@ void FrameBlurEffect::OnEnabled() {
   CreatBackground();
   for (const auto& camera : BlurCameras) {
     if (!camera || !isDisableBlurCam || !camera->GetEnabled()) continue;
-    _resting.push_back({camera, camera->GetCullingMask(), TakeTouches(TargetCam, *camera)});
+    _resting.push_back({camera, camera->GetCullingMask()});
+    TakeTouchesOf(*camera);
     // Without the base of its stack, the camera of the backdrop would draw nothing.
     const auto stack = camera->GetComponent<Marpin::Rendering::MarpinRenderCamera>();
     if (stack && std::ranges::count(stack->GetOverlays(), TargetCam))
@@ -255,17 +245,26 @@ void FrameBlurEffect::OnEnabled() {
   }
 }
 
+void FrameBlurEffect::TakeTouchesOf(const rt::Camera& resting) {
+  const auto own = resting.GetComponent<rt::PhysicsRaycaster>();
+  if (!TargetCam || !own || !own->GetEnabled()) return;
+  const rt::Ref<rt::Component> present = TargetCam->GetComponent<rt::PhysicsRaycaster>();
+  if (present && present != _raycaster) return;  // the game switches that
+  if (!present) _raycaster = TargetCam->GetSceneObject()->AddComponent(own->GetType());
+  _raycaster->SetEnabled(true);
+}
+
 void FrameBlurEffect::OnLateFrame() {
   if (destRT && TargetCam) CreatBackground();
 }
 
 void FrameBlurEffect::OnDisabled() {
   for (const Resting& each : std::exchange(_resting, {})) {
-    if (each.raycaster) each.raycaster->SetEnabled(false);
     if (!each.camera) continue;
     each.camera->SetCullingMask(each.cullingMask);
     each.camera->SetEnabled(true);
   }
+  if (_raycaster) _raycaster->SetEnabled(false);  // a drag may go on by it
   Release(destRT);
   Release(sourceRT);
 }

@@ -135,12 +135,15 @@ class FrameBlurEffect : public MaskBlur {
   void OnDisabled() override;
 
  private:
+  // Lets what stands before the picture be touched, where the resting camera lets its things.
+  void TakeTouchesOf(const rt::Camera& resting);
+
   struct Resting {
     rt::Ref<rt::Camera> camera;
     int cullingMask;
-    rt::Ref<rt::Component> raycaster;  // takes touches before the picture in place of the camera's own
   };
   std::vector<Resting> _resting;
+  rt::Ref<rt::Component> _raycaster;  // of the front camera, where that has none itself
 };
 
 // Blurs a texture into destRT.

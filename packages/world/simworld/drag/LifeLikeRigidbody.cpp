@@ -106,6 +106,14 @@ bool HoldsUp(const rt::Ref<SWEntity>& thing, const rt::Ref<SWEntity>& toy) {
   return !!FindPlace(down, reach);
 }
 
+// Tells whether the toy, which is in a slot, may lie on the thing: fruit on what is in the same bowl, and a marble in a pit on
+// whatever was thrown in, but not a note on a board on the chest before that.
+bool MayLieOn(const rt::Ref<SWEntity>& toy, const rt::Ref<SWEntity>& thing) {
+  const rt::Ref<Slots::ISlotIOConf> slot = EntityMoves::FindSlot(toy);
+  return (slot && slot->GetStateOnPlaced() == EntityStates::Drop) ||
+         (thing && EntityMoves::FindParent(thing) == EntityMoves::FindParent(toy));
+}
+
 // Tells whether the toy's middle is right above a part of the thing. What hangs beside it, like another plum on the
 // tree, does so without it.
 bool IsAbove(const rt::Ref<SWEntity>& toy, const rt::Ref<rt::Transform>& thing) {
@@ -268,12 +276,12 @@ void LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(const rt::Ref<rt::Transf
       continue;
     }
     const auto toy = hit.transform->GetComponentInParent<SWEntity>(true);
-    const auto isHeldUp = [&] { return HoldsUp(thing->GetComponentInParent<SWEntity>(true), toy); };
+    const auto leaving = thing->GetComponentInParent<SWEntity>(true);
     if (const auto body = hit.transform->GetComponent<LifeLikeEntityRigidbodyComponent>()) {
       // What is in a slot may stick there, and only wakes when it touches the thing.
-      const bool wakes = !toy || !EntityMoves::IsHeld(toy) || (hit.distance == 0 && isHeldUp());
+      const bool wakes = !toy || !EntityMoves::IsHeld(toy) || (hit.distance == 0 && MayLieOn(toy, leaving) && HoldsUp(leaving, toy));
       if (wakes && !std::ranges::count(alreadyWoken.Get(), body)) body->WakeUpSelf(true);
-    } else if (toy && isHeldUp()) {
+    } else if (toy && HoldsUp(leaving, toy)) {
       ComeDownAfter(thing, toy);
     }
   }

@@ -1,5 +1,5 @@
 // The two pixel programs. The brush times _Color is laid over the target, and a wipe brings back _Ground, by the share
-// of its alpha. On a single channel that fills or empties the red channel alone.
+// of its alpha. A ground without any keeps the colours that fade. On a single channel that fills or empties the red channel alone.
 #include "Paint/Fit.glsl"
 #include "Paint/Over.glsl"
 uniform sampler2D _PositionBuffer, _ColorBuffer, _PreviousColorBuffer, _ClipedResult;
@@ -8,7 +8,7 @@ layout(binding = 0, rgba8) writeonly uniform image2D _RWColorBuffer;
 
 vec4 Wipe(vec4 below, float share) {
   float alpha = mix(below.a, _Ground.a, share);
-  return vec4(mix(below.rgb, _Ground.rgb, share * _Ground.a / max(alpha, 1e-6)), alpha);
+  return vec4(mix(below.rgb, _Ground.rgb, share * max(_Ground.a / max(alpha, 1e-6), sign(_Ground.a))), alpha);
 }
 
 vec4 Blend(vec4 below, vec4 ink) {
