@@ -127,10 +127,11 @@ std::vector<int> TrianglesOf(const rt::Mesh& mesh) {
 }
 
 // Returns what a wipe brings back where the material shows the target, which was cleared to that colour.
-rt::Color FindGround(const rt::Ref<rt::Material>& material, const rt::Ref<rt::RenderTexture>& target, rt::Color cleared) {
+rt::Color FindGround(const rt::Ref<rt::Material>& material, const rt::Ref<rt::RenderTexture>& target,
+                     rt::Color cleared) {
   if (!material || material->GetRenderQueue() >= rt::RenderQueue::AlphaTest) return {};
-  // Beside the main texture it is a layer. Mud on a car ends as good as without alpha, and paint whose shader reads none in
-  // the old colour.
+  // Beside the main texture it is a layer. Mud on a car ends as good as without alpha, and paint whose shader reads
+  // none in the old colour.
   const rt::ShaderValue shown = rt::TextureValue{target};
   if (material->HasProperty("_MainTex") && material->GetMainTexture() != target &&
       std::ranges::count(material->values.GetEntries(), shown, &rt::ShaderValues::Entry::value))

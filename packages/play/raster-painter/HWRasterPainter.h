@@ -21,10 +21,9 @@ namespace Kestrum::RasterPainter {
 //   material->SetMainTexture(painter->Peek("skin"));
 //
 // On an opaque object a wipe brings back what the target was last cleared to. Elsewhere it makes the target clear, such
-// as the cover of a scratch card, or the mud that a shader lays over the main texture: a shader of such a layer reads its
-// alpha. A skin that begins clear is best
-// cleared to white with alpha 0: that colour shows in the edges of its paint.
-// Its kernels are the resource "RasterPainter/Core", and Paint.glsl beside it says how colours are blended.
+// as the cover of a scratch card, or the mud that a shader lays over the main texture: a shader of such a layer reads
+// its alpha. A skin that begins clear is best cleared to white with alpha 0: that colour shows in the edges of its
+// paint. Its kernels are the resource "RasterPainter/Core", and Paint.glsl beside it says how colours are blended.
 class HWRasterPainter : public rt::Behaviour {
   RT_OBJECT(HWRasterPainter)
   enum class States { NONE, INITIALIZING, COMMON };

@@ -62,7 +62,8 @@ void AnimationEventListener::RemoveEvent(std::string clipName) {
       return std::ranges::count(other->ClipNames, clipName) > 0 && GetClip(other->_animator, clipName) == clip;
     };
     std::vector<rt::AnimationEvent>& events = clip->events;
-    if (std::ranges::none_of(rt::SceneManager::FindComponents<AnimationEventListener>(true), listensToo)) events.clear();
+    if (std::ranges::none_of(rt::SceneManager::FindComponents<AnimationEventListener>(true), listensToo))
+      events.clear();
     // Each may have brought an equal event, and takes one away.
     for (const ActionOptions& options : _actionOptions) {
       const auto own = std::ranges::find_if(events, [&](const rt::AnimationEvent& event) {

@@ -11,8 +11,8 @@ class AnimationEventListener : public rt::Behaviour {
 
   // So many actions are left until the component destroys itself; 0 means no end.
   int32_t Times = 0;
-  // The clips whose events it removes, also when it is destroyed. While others listen to a clip, only what it has brought
-  // itself goes. Its owner fills this in.
+  // The clips whose events it removes, also when it is destroyed. While others listen to a clip, only what it has
+  // brought itself goes. Its owner fills this in.
   std::vector<std::string> ClipNames;
 
   int32_t AddAction(const std::string& clipName, rt::Action<> action);

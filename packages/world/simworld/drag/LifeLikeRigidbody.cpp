@@ -65,7 +65,8 @@ constexpr float kGap = 0.1f;
 // Four ways across a thing.
 constexpr rt::Vector3 kWays[] = {{1, 0, 0}, {0, 0, 1}, {1, 0, 1}, {1, 0, -1}};
 
-// Returns a ray down from the thing's middle, or from so far beside it, and how far that goes to what the thing stands on.
+// Returns a ray down from the thing's middle, or from so far beside it, and how far that goes to what the thing stands
+// on.
 std::pair<rt::Ray, float> GetWayDown(const rt::Ref<rt::Transform>& thing, rt::Vector3 aside = {}) {
   const rt::Bounds bounds = EntityExtensions::GetBounds(thing);
   const auto down = rt::Ray::Towards(bounds.center + bounds.extents * aside, PhysicsSettings::GetCurrent()->gravity);
@@ -106,8 +107,8 @@ bool HoldsUp(const rt::Ref<SWEntity>& thing, const rt::Ref<SWEntity>& toy) {
   return !!FindPlace(down, reach);
 }
 
-// Tells whether the toy, which is in a slot, may lie on the thing: fruit on what is in the same bowl, and a marble in a pit on
-// whatever was thrown in, but not a note on a board on the chest before that.
+// Tells whether the toy, which is in a slot, may lie on the thing: fruit on what is in the same bowl, and a marble in a
+// pit on whatever was thrown in, but not a note on a board on the chest before that.
 bool MayLieOn(const rt::Ref<SWEntity>& toy, const rt::Ref<SWEntity>& thing) {
   const rt::Ref<Slots::ISlotIOConf> slot = EntityMoves::FindSlot(toy);
   return (slot && slot->GetStateOnPlaced() == EntityStates::Drop) ||
@@ -279,7 +280,8 @@ void LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(const rt::Ref<rt::Transf
     const auto leaving = thing->GetComponentInParent<SWEntity>(true);
     if (const auto body = hit.transform->GetComponent<LifeLikeEntityRigidbodyComponent>()) {
       // What is in a slot may stick there, and only wakes when it touches the thing.
-      const bool wakes = !toy || !EntityMoves::IsHeld(toy) || (hit.distance == 0 && MayLieOn(toy, leaving) && HoldsUp(leaving, toy));
+      const bool wakes =
+          !toy || !EntityMoves::IsHeld(toy) || (hit.distance == 0 && MayLieOn(toy, leaving) && HoldsUp(leaving, toy));
       if (wakes && !std::ranges::count(alreadyWoken.Get(), body)) body->WakeUpSelf(true);
     } else if (toy && HoldsUp(leaving, toy)) {
       ComeDownAfter(thing, toy);

@@ -29,8 +29,9 @@ class LifeLikeEntityRigidbodyComponent : public rt::Behaviour, public rt::Collis
   void WakeUpSelf(bool wakeNearBys);
   // Wakes the bodies that lie on this one, and those that lie on them. Toys without a body come down, too.
   void WakeUpNearBys() { WakeUpWhatLiesOn(GetTransform()); }
-  // The same for a thing that need not have a body, and is about to leave its place. A toy without a body comes down when
-  // its middle was right above that and nothing else holds it up; what hangs in the air since the game began stays.
+  // The same for a thing that need not have a body, and is about to leave its place. A toy without a body comes down
+  // when its middle was right above that and nothing else holds it up; what hangs in the air since the game began
+  // stays.
   static void WakeUpWhatLiesOn(const rt::Ref<rt::Transform>& thing);
   // Tells whether something holds the thing up: it lies close below its middle.
   static bool HasGround(const rt::Ref<rt::Transform>& thing);

@@ -34,8 +34,8 @@ class EntityRelationship {
 
   // Tells whether the entity is on its way to a slot.
   static bool IsMoving(const rt::Ref<SWEntity>& entity);
-  // Has those of them that are on their way to a slot be there at once. When they are about to end with their room, they
-  // would otherwise be saved where they were taken from. So are those whose new holder has ended before them.
+  // Has those of them that are on their way to a slot be there at once. When they are about to end with their room,
+  // they would otherwise be saved where they were taken from. So are those whose new holder has ended before them.
   static void FinishMoves(const std::vector<rt::Ref<SWEntity>>& entities);
   // Tells whether the entity is the other one or lies in it, however deep, or is on its way there.
   static bool LiesIn(rt::Ref<SWEntity> entity, const rt::Ref<SWEntity>& other);

@@ -24,8 +24,8 @@ class IN_ListForLoop : public BasicLoopInstruction {
 // shares its variables with the others, and ends when the item leaves the list. A body that changes the list is an
 // error.
 //
-// In a time line the loop gets the time that its body takes when the line starts, by the value that `item` has then. Where
-// the items take times of their own, put an IN_Wait of the longest time beside the loop.
+// In a time line the loop gets the time that its body takes when the line starts, by the value that `item` has then.
+// Where the items take times of their own, put an IN_Wait of the longest time beside the loop.
 class IN_ListForeachLoop : public BasicLoopInstruction {
   RT_OBJECT(IN_ListForeachLoop)
   rt::Ref<VariableReferenceBase> list;

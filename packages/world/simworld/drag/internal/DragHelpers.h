@@ -33,8 +33,9 @@ float GetReachOfDrag(const rt::Ray& ray, const rt::Ref<SWEntity>& dragged);
 rt::Ref<rt::Camera> FindCamera(const RecordText& tag);
 // Returns the camera through which the finger has pressed, or the main one for a press that no camera saw.
 rt::Ref<rt::Camera> GetPressView(const rt::Ref<rt::PointerEventData>& pointer);
-// The same until the camera is off, or the child sees another one's picture of the world under the finger; then it is the
-// main one. So a toy comes out of a drawer that has a picture of its own into the room, and one of the room stays there.
+// The same until the camera is off, or the child sees another one's picture of the world under the finger; then it is
+// the main one. So a toy comes out of a drawer that has a picture of its own into the room, and one of the room stays
+// there.
 rt::Ref<rt::Camera> GetView(const rt::Ref<rt::PointerEventData>& pointer);
 
 }  // namespace Kestrum::Nimbo::SimWorld
