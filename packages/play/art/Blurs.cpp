@@ -247,11 +247,8 @@ void FrameBlurEffect::OnEnabled() {
 
 void FrameBlurEffect::TakeTouchesOf(const rt::Camera& resting) {
   const auto own = resting.GetComponent<rt::PhysicsRaycaster>();
-  if (!TargetCam || !own || !own->GetEnabled()) return;
-  const rt::Ref<rt::Component> present = TargetCam->GetComponent<rt::PhysicsRaycaster>();
-  if (present && present != _raycaster) return;  // the game switches that
-  if (!present) _raycaster = TargetCam->GetSceneObject()->AddComponent(own->GetType());
-  _raycaster->SetEnabled(true);
+  if (!TargetCam || !own || !own->GetEnabled() || TargetCam->GetComponent<rt::PhysicsRaycaster>()) return;
+  _raycaster = TargetCam->GetSceneObject()->AddComponent(own->GetType());
 }
 
 void FrameBlurEffect::OnLateFrame() {
@@ -264,7 +261,8 @@ void FrameBlurEffect::OnDisabled() {
     each.camera->SetCullingMask(each.cullingMask);
     each.camera->SetEnabled(true);
   }
-  if (_raycaster) _raycaster->SetEnabled(false);  // a drag may go on by it
+  // At once: another blur may follow in this frame.
+  if (const auto raycaster = std::exchange(_raycaster, nullptr)) rt::DestroyImmediate(raycaster);
   Release(destRT);
   Release(sourceRT);
 }

@@ -56,7 +56,7 @@ class IMeasuredInstruction : public rt::Interface {
 // through all passes, the others within one. Its owner keeps a Ref to it during every call.
 //
 // The outermost line alone places its clips anew, and those of the lines within it, when it starts. If a clip then
-// changes how long another takes, what comes behind that keeps its time, and is played for certain.
+// changes how long another takes, what comes behind that keeps its time.
 class InstructionStackCore : public rt::Object {
   RT_OBJECT(InstructionStackCore)
   // A goto without retrospect fires the instants on its way only when it is shorter than this, in seconds.
