@@ -84,6 +84,10 @@ std::optional<rt::RayHit> FindPlace(const rt::Ray& ray, float distance, const rt
   return ground ? ground : rt::Physics::Raycast(ray, distance, uint32_t(layers));
 }
 
+bool IsInHand(const rt::Ref<SWEntity>& entity) {
+  return entity->GetEntityData()->GetCurrentState() == EntityStates::Drag && !EntityRelationship::IsMoving(entity);
+}
+
 void LayDown(const rt::Ref<SWEntity>& entity) {
   const auto body = entity->GetController<LifeLikeRigidbodyController>();
   const bool falls = body && !LifeLikeEntityRigidbodyComponent::HasGround(entity->GetTransform());
@@ -196,9 +200,7 @@ bool DefaultDragReleaseHandler::TryRelease(const EntityDropContext& dropContext,
 void LifeLikeDragResultHandler::Handle(const EntityDropContext& dropContext, EntityDragResult result,
                                        const rt::RayHit& hitInfo) {
   // Over the slot that still holds it, nothing has moved it there.
-  const rt::Ref<SWEntity>& ent = dropContext.Entity;
-  const bool hangsInAir = result == EntityDragResult::Parented && !EntityRelationship::IsMoving(ent) &&
-                          ent->GetEntityData()->GetCurrentState() == EntityStates::Drag;
+  const bool hangsInAir = result == EntityDragResult::Parented && IsInHand(dropContext.Entity);
   if (result == EntityDragResult::Reset || hangsInAir) GoBack(dropContext);
   if (result == EntityDragResult::Released) Release(dropContext, hitInfo);
 }

@@ -150,9 +150,7 @@ void EntityDragControllerBase::OnDrag(const Data& data) {
 void EntityDragControllerBase::Update(::Quillfox::TimeSession) {
   const rt::Ref<SWEntity> ent = GetOwnerEntity();
   if (!_isDragging || !ent) return;
-  // One that may not lie on its stage is still its old slot's, but in the state "Drag".
-  const bool isInHand = ent->GetEntityData()->GetCurrentState() == EntityStates::Drag;
-  if (EntityMoves::IsHeld(ent) && (!isInHand || EntityRelationship::IsMoving(ent))) {
+  if (EntityMoves::IsHeld(ent) && !IsInHand(ent)) {
     // The game has put it into a slot, and so out of the hand.
     const DragEnd end{this};
     return EntitySignalHelper::Emit(ent->GetInstanceId(), "OnDragResult", EntityDragResult::Parented);

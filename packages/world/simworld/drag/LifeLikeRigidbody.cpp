@@ -265,6 +265,7 @@ void LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(const rt::Ref<rt::Transf
   constexpr float kBeyond = 1.25f;
   const rt::Bounds bounds = EntityExtensions::GetBounds(thing);
   if (bounds.extents == rt::Vector3()) return;
+  const auto leaving = thing->GetComponentInParent<SWEntity>(true);
   rt::PooledList<rt::RayHit> hits;
   rt::Physics::SweepInto(*hits, kMaxHits, rt::SweptBox{bounds.extents * kBeyond}, {bounds.center, rt::Vector3::Up()},
                          bounds.extents.y * kBeyond);
@@ -277,7 +278,6 @@ void LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(const rt::Ref<rt::Transf
       continue;
     }
     const auto toy = hit.transform->GetComponentInParent<SWEntity>(true);
-    const auto leaving = thing->GetComponentInParent<SWEntity>(true);
     if (const auto body = hit.transform->GetComponent<LifeLikeEntityRigidbodyComponent>()) {
       // What is in a slot may stick there, and only wakes when it touches the thing.
       const bool wakes =

@@ -1,5 +1,6 @@
 // The two pixel programs. The brush times _Color is laid over the target, and a wipe brings back _Ground, by the share
-// of its alpha. A ground without any keeps the colours that fade. On a single channel that fills or empties the red channel alone.
+// of its alpha. A ground without any keeps the colours that fade. On a single channel that fills or empties the
+// red channel alone.
 #include "Paint/Fit.glsl"
 #include "Paint/Over.glsl"
 uniform sampler2D _PositionBuffer, _ColorBuffer, _PreviousColorBuffer, _ClipedResult;

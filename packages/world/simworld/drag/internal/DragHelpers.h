@@ -16,6 +16,9 @@ rt::Ref<T> FindMoveConf(const rt::Ref<SWEntity>& entity) {
   return touch ? rt::Cast<T>(touch->moveConf) : nullptr;
 }
 
+// Tells whether a finger has the entity. One that may not lie on its stage is still its old slot's then.
+bool IsInHand(const rt::Ref<SWEntity>& entity);
+
 // Has an entity that nothing moves any more rest where it is. A body without ground below falls.
 void LayDown(const rt::Ref<SWEntity>& entity);
 
