@@ -37,7 +37,11 @@ void DeviceCamera::Show(const Image& picture) const {
     if (texture->GetDeviceName() != name) continue;
     if (texture->showsAll && (texture->GetWidth() != picture.width || texture->GetHeight() != picture.height))
       texture->Resize(picture.width, picture.height, texture->GetFormat());
-    texture->SetPixels(Cut(picture, texture->GetWidth(), texture->GetHeight()));
+    const int width = texture->GetWidth(), height = texture->GetHeight();
+    if (picture.width == width && picture.height == height)
+      texture->SetPixels(picture.pixels);
+    else
+      texture->SetPixels(Cut(picture, width, height));
   }
 }
 

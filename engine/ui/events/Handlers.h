@@ -30,7 +30,8 @@ RT_EVENT_HANDLER(BeginDrag, PointerEventData)
 RT_EVENT_HANDLER(Drag, PointerEventData)
 RT_EVENT_HANDLER(EndDrag, PointerEventData)
 // A drag of another object ends over this one, or over one below it, also of one that has been hidden under the finger.
-// What follows the finger lies under it itself: let it take no hits meanwhile, by the blocksRaycasts of a CanvasGroup.
+// What follows the finger lies under it itself: let it take no hits until the last finger has let it go, by the
+// blocksRaycasts of a CanvasGroup.
 RT_EVENT_HANDLER(Drop, PointerEventData)
 // The wheel turns over the object.
 RT_EVENT_HANDLER(Scroll, PointerEventData)

@@ -112,7 +112,8 @@ class MaskBlurEffect_Layer : public MaskBlur, public rt::IImageEffect, public Sh
 };
 
 // Takes one picture with some cameras, and shows it blurred on its object, a unit quad that it places so that it fills
-// the far end of another camera's view. The cameras rest as long as it is enabled.
+// the far end of another camera's view. The cameras rest as long as it is enabled. What stands before the picture can
+// be touched if the room can. So the other camera sees nothing of the room, and a mere ornament has no collider.
 class FrameBlurEffect : public MaskBlur {
   RT_OBJECT(FrameBlurEffect)
   static constexpr const char* ShaderName = MaskBlurEffect::ShaderName;

@@ -232,6 +232,7 @@ TEST_F(Loaders, PlayASound) {
   loader->PlayAudio();
   EXPECT_GT(test::ListenSettled(loop).At(500), 0.9) << "on the game's channel";
   loader->Reset();
+  loop.Step();  // until it has gone, the same sound does not begin again
 
   const auto authored = New<rt::SceneObject>()->AddComponent<UrlAudioLoader>();
   authored->url = loader->url;

@@ -93,7 +93,7 @@ rt::Task<bool> VyrProduct::OnUpdateWorldInfos(LoadGameData loadGameData) {
   } else {
     CrashReportHelper::PrintLog("VyrProduct OnUpdateWorldInfos 22");
     const std::string old = std::exchange(saves, SavesOf("GRAFT_VYR_" + loadGameData->babyID));
-    if (rt::Directory::Exists(old) && !rt::Directory::Exists(saves)) {
+    if (rt::Directory::Exists(old) && !HasFiles(saves)) {
       MoveFiles(old, saves);
       for (const std::string& folder : rt::Directory::GetDirectories(old)) {
         if (!HasFiles(folder)) rt::Directory::Delete(folder);

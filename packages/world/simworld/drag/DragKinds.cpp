@@ -199,8 +199,9 @@ bool DefaultDragReleaseHandler::TryRelease(const EntityDropContext& dropContext,
 
 void LifeLikeDragResultHandler::Handle(const EntityDropContext& dropContext, EntityDragResult result,
                                        const rt::RayHit& hitInfo) {
-  // Over the slot that still holds it, nothing has moved it there.
-  const bool hangsInAir = result == EntityDragResult::Parented && IsInHand(dropContext.Entity);
+  // Over the slot or the mat that still holds it, nothing has moved it there.
+  const bool isStillHeld = EntityExtensions::GetParentId(dropContext.Entity) != 0;
+  const bool hangsInAir = result == EntityDragResult::Parented && isStillHeld && IsInHand(dropContext.Entity);
   if (result == EntityDragResult::Reset || hangsInAir) GoBack(dropContext);
   if (result == EntityDragResult::Released) Release(dropContext, hitInfo);
 }

@@ -5,7 +5,8 @@
 
 // The usual kinds of the four pieces of a drag. A camera tag names a camera of the CameraManProcessor, or the main one
 // where none has that tag. Without a tag, a calculator takes the camera that saw the press, while the finger is over
-// its picture, and else the main one, as a limit does.
+// its picture, and else the main one, as a limit does. A picture without a background of its own ends where a finger
+// finds nothing in it: a wardrobe has a back with a collider.
 namespace Kestrum::Nimbo::SimWorld {
 
 // Keeps the entity as deep in the picture as it is, whatever the offset. With the entity behind the camera the result is zero.

@@ -46,15 +46,12 @@ bool IsTooFast(const rt::Ref<rt::RigidBody>& body) {
   return body && !body->isKinematic && body->velocity.Magnitude() > kFastestPush;
 }
 
-// Who lies in a slot sleeps there, whatever its state. But a pit, which drops its marbles, lets them roll on, and fruit
-// that settles in a bowl where it comes to, as on any ground, falls when what it lies on is taken.
+// Who lies in a slot sleeps there, whatever its state. Only a slot that drops its toys, like a pit of marbles, lets
+// them roll on.
 bool IsKeptBySlot(const rt::Ref<SWEntity>& entity) {
   if (!EntityMoves::IsHeld(entity)) return false;
   const rt::Ref<Slots::ISlotIOConf> slot = EntityMoves::FindSlot(entity);
-  if (!slot) return true;
-  const bool givesPlace = Has(slot->GetResetPolicyOnPlaced(), ResetTransformPolicy::Position);
-  const RecordText state = slot->GetStateOnPlaced();
-  return state != EntityStates::Drop && (givesPlace || state != EntityStates::Settle);
+  return !slot || slot->GetStateOnPlaced() != EntityStates::Drop;
 }
 
 // ---- What holds a thing up
@@ -88,7 +85,7 @@ std::optional<rt::RayHit> FindBelow(const rt::Ref<rt::Transform>& thing, rt::Vec
 bool HoldsUp(const rt::Ref<SWEntity>& thing, const rt::Ref<SWEntity>& toy) {
   if (EntityRelationship::LiesIn(thing, toy)) return false;
   // Who was put there lies there, and furniture is fixed.
-  const bool wasLaid = !EntityMoves::IsHeld(toy) && toy->GetPlace().changes > 0;
+  const bool wasLaid = toy->GetPlace().changes > 0;
   if (wasLaid || !thing || !FindMoveConf<EntityDragConfBase>(thing)) return true;
   // It may have lost its own ground just now, or lie in the slot of a third one.
   const auto body = thing->GetComponent<rt::RigidBody>();
@@ -105,14 +102,6 @@ bool HoldsUp(const rt::Ref<SWEntity>& thing, const rt::Ref<SWEntity>& toy) {
       }
   const auto [down, reach] = GetWayDown(thing->GetTransform());
   return !!FindPlace(down, reach);
-}
-
-// Tells whether the toy, which is in a slot, may lie on the thing: fruit on what is in the same bowl, and a marble in a
-// pit on whatever was thrown in, but not a note on a board on the chest before that.
-bool MayLieOn(const rt::Ref<SWEntity>& toy, const rt::Ref<SWEntity>& thing) {
-  const rt::Ref<Slots::ISlotIOConf> slot = EntityMoves::FindSlot(toy);
-  return (slot && slot->GetStateOnPlaced() == EntityStates::Drop) ||
-         (thing && EntityMoves::FindParent(thing) == EntityMoves::FindParent(toy));
 }
 
 // Tells whether the toy's middle is right above a part of the thing. What hangs beside it, like another plum on the
@@ -277,13 +266,9 @@ void LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(const rt::Ref<rt::Transf
       WakeUpWhatLiesOn(hit.transform);
       continue;
     }
-    const auto toy = hit.transform->GetComponentInParent<SWEntity>(true);
     if (const auto body = hit.transform->GetComponent<LifeLikeEntityRigidbodyComponent>()) {
-      // What is in a slot may stick there, and only wakes when it touches the thing.
-      const bool wakes =
-          !toy || !EntityMoves::IsHeld(toy) || (hit.distance == 0 && MayLieOn(toy, leaving) && HoldsUp(leaving, toy));
-      if (wakes && !std::ranges::count(alreadyWoken.Get(), body)) body->WakeUpSelf(true);
-    } else if (toy && HoldsUp(leaving, toy)) {
+      if (!std::ranges::count(alreadyWoken.Get(), body)) body->WakeUpSelf(true);
+    } else if (const auto toy = hit.transform->GetComponentInParent<SWEntity>(true); toy && HoldsUp(leaving, toy)) {
       ComeDownAfter(thing, toy);
     }
   }

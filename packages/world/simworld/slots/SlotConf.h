@@ -14,7 +14,8 @@ namespace Kestrum::Nimbo::SimWorld::Slots {
 class ISlotIOConf : public virtual ICreateEntityControllerAndMap {
   RT_INTERFACE(ISlotIOConf)
   virtual ResetTransformPolicy GetResetPolicyOnPlaced() const = 0;
-  // The state that a child enters; blank stands for "Parented".
+  // The state that a child enters; blank stands for "Parented". With "Drop" a child with a body rolls on: it comes down
+  // when what it lies on is taken, and may fall out of what is carried. Else it rests in its place.
   virtual RecordText GetStateOnPlaced() const = 0;
   // Whom the slot accepts; all without one.
   virtual rt::Ref<EntityFilterConf> GetFilter() const = 0;

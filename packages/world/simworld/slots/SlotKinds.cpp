@@ -75,13 +75,14 @@ rt::Vector3 GetDir(const StackingSlotIOConf& conf, const rt::Ref<rt::Transform>&
   throw rt::NotSupportedException();
 }
 
-// Returns the foot of the pile, or where straight above it the child lies on the topmost one.
+// Returns the foot of the pile, or where straight above it the child lies on the one before it; for one that is not in
+// the pile yet, that is the topmost.
 rt::Vector3 GetStackPosition(const StackingSlotIOConf& conf, const rt::Ref<SWEntity>& owner,
                              const rt::Ref<SWEntity>& childEnt) {
   rt::Ref<rt::Transform> frame = conf.transform ? conf.transform : owner->GetTransform();
   const rt::Vector3 foot = frame->GetPosition(), direction = GetDir(conf, frame), up = direction.Normalized();
   std::vector<rt::Ref<rt::Transform>> pile = frame->GetChildren();
-  std::erase(pile, childEnt->GetTransform());
+  pile.erase(std::ranges::find(pile, childEnt->GetTransform()), pile.end());
   if (pile.empty()) return foot;
   const rt::Bounds bounds = EntityExtensions::GetBounds(pile.back());
   // In a row, toys touch each other with their sides, and not with what they stand on. An author may have seen to that
@@ -91,6 +92,12 @@ rt::Vector3 GetStackPosition(const StackingSlotIOConf& conf, const rt::Ref<SWEnt
   const float offset = std::max(EntityExtensions::GetPlaceOffset(childEnt, up) - lift, 0.f);
   return foot + up * (rt::Dot(up, bounds.center - foot) + offset) +
          direction * EntityExtensions::GetReach(bounds, direction);
+}
+
+// Returns where its author has that toy stand when it is put there.
+rt::Vector3 Regulate(const rt::Ref<SWEntity>& toy, rt::Vector3 position) {
+  const auto regulation = toy->entityConf->GetSection<TransformRegulationConf>();
+  return regulation ? regulation->GetPosition(position) : position;
 }
 
 }  // namespace
@@ -133,13 +140,14 @@ ResultWithOptionTask<bool> StackingSlotIOController::TryPlaceEntity(const Conf& 
   return {true, MoveToPositionAndAddChild(conf, childEnt, target)};
 }
 
-void StackingSlotIOController::OnCompletelyInitialized() {
+void StackingSlotIOController::SortPiles() {
   for (const auto& conf : GetSlotsOf<StackingSlotIOConf>()) {
     if (!conf || !conf->transform) continue;
     const rt::Vector3 direction = GetDir(*conf, conf->transform);
     std::vector<Entity> pile = GetEntities(conf);
     std::ranges::sort(pile, {}, [&](const Entity& toy) {
-      return std::pair(rt::Dot(direction, toy->GetTransform()->GetPosition()), toy->GetTransform()->GetSiblingIndex());
+      return std::pair(rt::Dot(direction, EntityExtensions::GetBounds(toy).center),
+                       toy->GetTransform()->GetSiblingIndex());
     });
     for (const Entity& toy : pile) toy->GetTransform()->SetAsLastSibling();
   }
@@ -152,11 +160,9 @@ void StackingSlotIOController::OnAddChildWithTransform(const rt::Ref<ISlotIOConf
   // First it stands up as it does there: one that has fallen over is as high as it is wide.
   auto withoutPosition = int32_t(policy) & ~int32_t(ResetTransformPolicy::Position);
   TransformSetParent(childEnt, stack->transform, ResetTransformPolicy(withoutPosition));
-  if (policy >= ResetTransformPolicy::Dont) return;
-  rt::Vector3 position = GetStackPosition(*stack, GetOwnerEntity(), childEnt);
-  if (auto regulation = childEnt->entityConf->GetSection<TransformRegulationConf>())
-    position = regulation->GetPosition(position);
-  childEnt->GetTransform()->SetPosition(position);
+  // What comes out of a gift in the middle stays there.
+  if (policy >= ResetTransformPolicy::Dont) return SortPiles();
+  childEnt->GetTransform()->SetPosition(Regulate(childEnt, GetStackPosition(*stack, GetOwnerEntity(), childEnt)));
 }
 
 void StackingSlotIOController::OnRemoveChildWithTransform(const rt::Ref<ISlotIOConfTransform>& conf,
@@ -166,17 +172,19 @@ void StackingSlotIOController::OnRemoveChildWithTransform(const rt::Ref<ISlotIOC
   rt::Ref<rt::Transform> leaving = childEnt->GetTransform();
   bool isInPile = stack->transform && leaving->GetParent() == stack->transform;
   int index = leaving->GetSiblingIndex();
-  const rt::Bounds size = EntityExtensions::GetBounds(leaving);
   SlotIOControllerBase::OnRemoveChildWithTransform(conf, childEnt);
   if (!isInPile) return;
-  rt::Vector3 direction = GetDir(*stack, stack->transform);
-  const rt::Vector3 gap = direction * (2 * EntityExtensions::GetReach(size, direction));
+  // The next one comes to where it would be put now, and those above it come along.
+  const rt::Vector3 up = GetDir(*stack, stack->transform).Normalized();
+  std::optional<rt::Vector3> way;
   std::vector<rt::Ref<rt::Transform>> children = stack->transform->GetChildren();
   for (size_t i = index; i < children.size(); ++i) {
     rt::Ref<SWEntity> above = SWEntityExtensions::GetSWEntity(children[i]);
     if (!Plainkit::IsValid(above)) continue;
     LifeLikeEntityRigidbodyComponent::WakeUpWhatLiesOn(above->GetTransform());
-    above->GetTransform()->SetPosition(above->GetTransform()->GetPosition() - gap);
+    const rt::Vector3 place = above->GetTransform()->GetPosition();
+    if (!way) way = up * rt::Dot(up, Regulate(above, GetStackPosition(*stack, GetOwnerEntity(), above)) - place);
+    above->GetTransform()->SetPosition(place + *way);
     EntityTransformExtensions::SaveTransform(above);
   }
 }

@@ -43,12 +43,16 @@ class StackingSlotIOController : public SlotIOControllerBase {
                                             const rt::RayHit& hitInfo) override;
 
   // The children come back in any order.
-  void OnCompletelyInitialized() override;
+  void OnCompletelyInitialized() override { SortPiles(); }
 
  protected:
   void OnAddChildWithTransform(const rt::Ref<ISlotIOConfTransform>& conf, const Entity& childEnt,
                                ResetTransformPolicy policy) override;
   void OnRemoveChildWithTransform(const rt::Ref<ISlotIOConfTransform>& conf, const Entity& childEnt) override;
+
+ private:
+  // Gives the transforms the order in which they lie.
+  void SortPiles();
 };
 
 class StackingSlotIOConf : public SlotIOConfBase<StackingSlotIOController>,

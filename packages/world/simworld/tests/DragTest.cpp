@@ -373,6 +373,21 @@ TEST_F(Dragging, WhatHangsFromTheStartOrIsHeldByOthersStays) {
   EXPECT_EQ(PlaceOf(balloon).y, 1) << "does not lie on what it carries";
 }
 
+// It lies on a slide, which nothing but the machine's author holds.
+TEST_F(Dragging, WhatASlotLetsRollComesDownWhenItsGroundIsTaken) {
+  auto conf = New<Slots::BasicSlotIOConf>();
+  conf->_stateOnPlaced = "Drop";
+  auto machine = MakeBasket("machine", {}, conf);
+  auto slide = MakeToy("slide", {0, 1.5f, 0}), marble = MakeToy("marble", {0, 3, 0}, true);
+  ASSERT_TRUE(EntityRelationship::DirectlySetParent(marble, machine, 0, ResetTransformPolicy::Dont, true));
+  loop.Pass(2);
+  ASSERT_NEAR(PlaceOf(marble).y, 3, 0.05f);
+  EntityStateExtensions::GotoState(slide, "Drag");
+  slide->GetTransform()->SetPosition({0, 0, 9});
+  loop.Pass(2);
+  EXPECT_NEAR(PlaceOf(marble).y, 1.5f, 0.05f);
+}
+
 // It is on its way there, or still in a hand.
 TEST_F(Dragging, AToyComesDownWhereWhatItWasToStandOnHasGone) {
   for (bool isDropped : {true, false}) {

@@ -541,12 +541,12 @@ TEST_F(KeptToys, LeaveTheirBasketWhileABackupIsMade) {
   EXPECT_EQ(PlaceOf(ball), "on room");
 }
 
-// It hangs on the wall in a slot with a state of its own, also the next day. The game takes it out, or an update removes
-// the slot.
+// It lies in an area on the wall, with a state of its own, also the next day. The game takes it out, or an update
+// removes the slot.
 TEST_F(KeptToys, FallFromASlotOnlyWhenTheyLeaveIt) {
   const std::string hook = R"(        - !Kestrum.Nimbo.SimWorld.Slots.SlotGroupConf
           slots:
-            - ioConf: !Kestrum.Nimbo.SimWorld.Slots.BasicSlotIOConf {transform: &left _stateOnPlaced: )";
+            - ioConf: !Kestrum.Nimbo.SimWorld.Slots.BoundsAreaIOConf {transform: &left _stateOnPlaced: )";
   for (const char* state : {"Parented", "Settle", "Worn", ""}) {
     SCOPED_TRACE(state);
     world.templates->Add("brick", kBrick);

@@ -215,10 +215,18 @@ TEST_F(SlotsOfEntities, APileClosesTheGapOfWhoLeaves) {
   EXPECT_TRUE(EntityRelationship::RemoveFromParent(toys[0], true));
   EXPECT_EQ(PlaceOf(toys[1]), Vector3(0, 1, 0));
   EXPECT_EQ(PlaceOf(toys[2]), Vector3(0, 2, 0));
+
+  // What was in a gift in the middle of the pile lies there.
+  toys[2]->GetTransform()->SetPosition({0, 3, 0});
+  auto duck = Make("duck", {0, 2, 0});
+  EXPECT_TRUE(EntityRelationship::DirectlySetParent(duck, tray, 0, ResetTransformPolicy::Dont, true));
+  EXPECT_TRUE(EntityRelationship::RemoveFromParent(toys[1], true));
+  EXPECT_EQ(PlaceOf(duck), Vector3(0, 1, 0));
+  EXPECT_EQ(PlaceOf(toys[2]), Vector3(0, 2, 0));
 }
 
 // They have fallen over before. Some have their pivot at the foot and others in the middle, and an author may lift
-// them, or sink them into each other.
+// them, or sink them into each other. When the lowest one leaves, the others come to where they would be without it.
 TEST_F(SlotsOfEntities, WhatIsPiledUpStandsOnTheOthers) {
   auto conf = New<StackingSlotIOConf>();
   conf->transform = Point("pile", {0, 1, 0});
@@ -239,6 +247,9 @@ TEST_F(SlotsOfEntities, WhatIsPiledUpStandsOnTheOthers) {
       EXPECT_TRUE(Drop(Wake(toys[i]), tray, {0, 99, 0}));
       EXPECT_LT(rt::Distance(PlaceOf(toys[i]), {0, 1 + lift + step * float(i), 0}), 1e-4f) << middle << " " << lift;
     }
+    EXPECT_TRUE(EntityRelationship::RemoveFromParent(toys[0], true));
+    for (int i : {1, 2})
+      EXPECT_NEAR(PlaceOf(toys[i]).y, 1 + lift + step * float(i - 1), 1e-4f) << middle << " " << lift;
     for (const auto& toy : toys) toy->Destroy(true);
     loop.Step();
   }
