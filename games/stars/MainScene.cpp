@@ -36,8 +36,8 @@ void MainScene::OnDropped() {
 void MainScene::ShowCount() {
   const int drags = AppCore::GetDataSave()->GetValue<int>("drags");
   const auto bear = rt::SceneObject::Find("/Bear")->GetTransform();
-  const int stars = bear->GetChildCount();
-  for (int i = 0; i < stars; ++i) bear->GetChild(i)->GetSceneObject()->SetActive(i < drags % (stars + 1));
+  const int most = bear->GetChildCount();
+  for (int i = 0; i < most; ++i) bear->GetChild(i)->GetSceneObject()->SetActive(i < drags % (most + 1));
   // The texts 2 to 5 of _table/localization.csv, one after the other.
   const std::string praise = AppCore::GetText(std::to_string(2 + drags % 4));
   rt::SceneObject::Find("/Screen/Count")->GetComponent<rt::Text>()->SetText(std::to_string(drags) + " ★ " + praise);

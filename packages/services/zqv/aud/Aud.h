@@ -187,7 +187,7 @@ class Aud {
     virtual rt::Ref<rt::AudioSource> GetSource() const = 0;
   };
 
-  // Clips that run in step, of which one is heard.
+  // Clips that run in step, of which one is heard. IsPlaying, IsLoaded, GetException, GetLoop and SetLoop throw.
   class IAudioMultiTrack : public virtual IAudioLoadInfo, public virtual IAudioControl {
    public:
     RT_INTERFACE(IAudioMultiTrack)
@@ -196,7 +196,8 @@ class Aud {
     virtual void SyncTracks() = 0;
   };
 
-  // Clips one after another.
+  // Clips one after another. SetVolume, SetMute and SetLoop throw, and IsLoaded is never true: the current playback has
+  // all that.
   class ISequencePlaybackInfo : public virtual IAudioLoadInfo, public virtual IAudioControl {
    public:
     RT_INTERFACE(ISequencePlaybackInfo)

@@ -13,6 +13,7 @@
 #include "world/simworld/internal/EntityMoves.h"
 #include "world/simworld/internal/WorldLog.h"
 #include "world/simworld/slots/EntityPlacementController.h"
+#include "world/simworld/slots/SlotKinds.h"
 
 namespace Kestrum::Nimbo::SimWorld {
 
@@ -67,6 +68,9 @@ void EntityWrapperController::Unwrap(std::string_view state) {
     bool isPlaced = false;
     // One that fails must not keep the others inside.
     LogFailure([&] { isPlaced = entity && tryPlace(entity); });
+    // In a pile it may lie between others.
+    const auto piles = isPlaced && parent ? parent->GetController<Slots::StackingSlotIOController>() : nullptr;
+    if (piles) piles->SortPiles();
     if (entity && !isPlaced) LogFailure([&] { EntityMoves::TakeOut(entity); });
     // One that a slot took without moving it would be met again, and end with the wrapper. What is no entity stays in
     // the room.

@@ -160,8 +160,7 @@ void StackingSlotIOController::OnAddChildWithTransform(const rt::Ref<ISlotIOConf
   // First it stands up as it does there: one that has fallen over is as high as it is wide.
   auto withoutPosition = int32_t(policy) & ~int32_t(ResetTransformPolicy::Position);
   TransformSetParent(childEnt, stack->transform, ResetTransformPolicy(withoutPosition));
-  // What comes out of a gift in the middle stays there.
-  if (policy >= ResetTransformPolicy::Dont) return SortPiles();
+  if (policy >= ResetTransformPolicy::Dont) return;
   childEnt->GetTransform()->SetPosition(Regulate(childEnt, GetStackPosition(*stack, GetOwnerEntity(), childEnt)));
 }
 

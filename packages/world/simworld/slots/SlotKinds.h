@@ -42,17 +42,15 @@ class StackingSlotIOController : public SlotIOControllerBase {
   ResultWithOptionTask<bool> TryPlaceEntity(const Conf& conf, const Entity& childEnt, const rt::Ray& ray,
                                             const rt::RayHit& hitInfo) override;
 
-  // The children come back in any order.
+  // Gives the transforms the order in which they lie. Children come back in any order, and out of a gift too; all must
+  // have their places by then.
+  void SortPiles();
   void OnCompletelyInitialized() override { SortPiles(); }
 
  protected:
   void OnAddChildWithTransform(const rt::Ref<ISlotIOConfTransform>& conf, const Entity& childEnt,
                                ResetTransformPolicy policy) override;
   void OnRemoveChildWithTransform(const rt::Ref<ISlotIOConfTransform>& conf, const Entity& childEnt) override;
-
- private:
-  // Gives the transforms the order in which they lie.
-  void SortPiles();
 };
 
 class StackingSlotIOConf : public SlotIOConfBase<StackingSlotIOController>,

@@ -215,14 +215,6 @@ TEST_F(SlotsOfEntities, APileClosesTheGapOfWhoLeaves) {
   EXPECT_TRUE(EntityRelationship::RemoveFromParent(toys[0], true));
   EXPECT_EQ(PlaceOf(toys[1]), Vector3(0, 1, 0));
   EXPECT_EQ(PlaceOf(toys[2]), Vector3(0, 2, 0));
-
-  // What was in a gift in the middle of the pile lies there.
-  toys[2]->GetTransform()->SetPosition({0, 3, 0});
-  auto duck = Make("duck", {0, 2, 0});
-  EXPECT_TRUE(EntityRelationship::DirectlySetParent(duck, tray, 0, ResetTransformPolicy::Dont, true));
-  EXPECT_TRUE(EntityRelationship::RemoveFromParent(toys[1], true));
-  EXPECT_EQ(PlaceOf(duck), Vector3(0, 1, 0));
-  EXPECT_EQ(PlaceOf(toys[2]), Vector3(0, 2, 0));
 }
 
 // They have fallen over before. Some have their pivot at the foot and others in the middle, and an author may lift

@@ -210,33 +210,48 @@ TEST_F(SpawningTest, APackageOpensAlsoWhenItsContentFails) {
   EXPECT_TRUE(log.Contains("不支持的EntityStateName: Nonsense (cup)"));
 }
 
-TEST_F(SpawningTest, APackageInASlotLeavesItsContentThere) {
+TEST_F(SpawningTest, APackageInAPileLeavesItsContentThere) {
   templates->AddEntity("cup", "");
   templates->AddEntity("shelf", Section("Slots.SlotGroupConf", R"(          slots:
             - !Kestrum.Nimbo.SimWorld.Slots.SlotConf
-              ioConf: !Kestrum.Nimbo.SimWorld.Slots.BasicSlotIOConf
+              ioConf: !Kestrum.Nimbo.SimWorld.Slots.StackingSlotIOConf
                 transform: &place
 )"),
-                       "  object Place\n    Transform &place\n");
-  templates->AddEntity("box", Section("EntityWrapperConf", "          unwrapOnInitialize: false\n"), R"(  object Cup
+                       "  object Place\n    Transform &place\n      localPosition: 0 5 0\n");
+  templates->AddEntity("box", Section("EntityWrapperConf", "          unwrapOnInitialize: false\n"), R"(  object Upper
+    Transform
+      localPosition: 0 0.5 0
+    Kestrum.Nimbo.SimWorld.SWEntity
+      _entityId: cup
+  object Lower
     Kestrum.Nimbo.SimWorld.SWEntity
       _entityId: cup
 )");
   Begin();
   rt::Ref<SWEntity> shelf = Spawn("shelf");
-  EntitySpawnOptions options;
-  options.parent = shelf;
-  options.parentData = {0, EntityChildKind::Slot};
-  rt::Ref<SWEntity> box = GetSpawner()->SpawnById("box", "", options);
-  std::vector<rt::Ref<SWEntity>> entities = box->GetComponentsInChildren<SWEntity>(true);
+  // A game fills the pile with things at their places.
+  std::vector<rt::Ref<SWEntity>> pile;
+  for (const char* id : {"box", "cup", "cup"}) {
+    EntitySpawnOptions options;
+    options.parent = shelf;
+    options.parentData = {0, EntityChildKind::Slot};
+    options.transformData = rt::New<EntityTransformData>(rt::Vector3(0, float(pile.size()), 0),
+                                                         rt::Quaternion::Identity(), rt::Vector3::One());
+    pile.push_back(GetSpawner()->SpawnById(id, "", options));
+    EXPECT_EQ(pile.back()->GetTransform()->GetSiblingIndex(), std::ssize(pile) - 1);
+  }
+  const std::vector<rt::Ref<SWEntity>> entities = pile[0]->GetComponentsInChildren<SWEntity>(true);
   loop.Step();
-  box->GetController<EntityWrapperController>()->Unwrap();
+  pile[0]->GetController<EntityWrapperController>()->Unwrap();
   loop.Step();
   loop.Step();
-  EXPECT_FALSE(box);
-  ASSERT_TRUE(entities.at(1));
+  EXPECT_FALSE(pile[0]);
+  ASSERT_TRUE(entities.at(1) && entities.at(2));
   EXPECT_EQ(entities[1]->GetEntityData()->parentInfo.parentId, shelf->GetInstanceId());
   EXPECT_TRUE(entities[1]->GetTransform()->GetParent());
+  int index = 0;
+  for (const auto& each : {entities[2], entities[1], pile[1], pile[2]})
+    EXPECT_EQ(each->GetTransform()->GetSiblingIndex(), index++) << "from the lowest to the highest";
   EXPECT_EQ(log.Lines(rt::LogType::Warning), Lines());
 }
 
