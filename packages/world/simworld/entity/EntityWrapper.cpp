@@ -67,10 +67,12 @@ void EntityWrapperController::Unwrap(std::string_view state) {
     rt::Ref<SWEntity> entity = child->GetSceneObject()->GetComponentInChildren<SWEntity>(true);
     bool isPlaced = false;
     // One that fails must not keep the others inside.
-    LogFailure([&] { isPlaced = entity && tryPlace(entity); });
-    // In a pile it may lie between others.
-    const auto piles = isPlaced && parent ? parent->GetController<Slots::StackingSlotIOController>() : nullptr;
-    if (piles) piles->SortPiles();
+    LogFailure([&] {
+      isPlaced = entity && tryPlace(entity);
+      // In a pile it may lie between others.
+      const auto piles = isPlaced && parent ? parent->GetController<Slots::StackingSlotIOController>() : nullptr;
+      if (piles) piles->SortPiles();
+    });
     if (entity && !isPlaced) LogFailure([&] { EntityMoves::TakeOut(entity); });
     // One that a slot took without moving it would be met again, and end with the wrapper. What is no entity stays in
     // the room.

@@ -16,6 +16,10 @@ namespace {
 
 using Kestrum::Nimbo::SimWorld::EntitySpawner;
 
+std::string Section(const std::string& kind, const std::string& fields) {
+  return "    entityConf:\n      _sections:\n        - !Kestrum.Nimbo.SimWorld." + kind + "\n" + fields;
+}
+
 class SpawningTest : public testing::Test, protected LivingWorld {
  protected:
   void OnSetup() override {
@@ -24,6 +28,12 @@ class SpawningTest : public testing::Test, protected LivingWorld {
   }
   static size_t CountEntities() { return SimWorldMan::GetEntityRegistry()->GetEntities()->size(); }
   static rt::Ref<EntitySpawner> GetSpawner() { return SimWorldMan::GetEntitySpawner(); }
+  // A template "shelf" with one slot of that kind.
+  void AddShelf(const std::string& kind) {
+    const std::string slots = "          slots: [{ioConf: !Kestrum.Nimbo.SimWorld.Slots." + kind + " {transform: &place}}]\n";
+    templates->AddEntity("shelf", Section("Slots.SlotGroupConf", slots),
+                         "  object Place\n    Transform &place\n      localPosition: 0 5 0\n");
+  }
   // Writes down the names of these events of any entity, with their arguments.
   void Listen(std::set<std::string> names) {
     Quillfox::SignalBus::ProbeFast("SimWorld/EntityEvent/#", unit, [=, this](const Quillfox::SignalTopicInfo& topic) {
@@ -35,10 +45,6 @@ class SpawningTest : public testing::Test, protected LivingWorld {
 
   rt::Ref<NoteActionPU> unit;
 };
-
-std::string Section(const std::string& kind, const std::string& fields) {
-  return "    entityConf:\n      _sections:\n        - !Kestrum.Nimbo.SimWorld." + kind + "\n" + fields;
-}
 
 TEST_F(SpawningTest, TheSpawnerTellsOfEntitiesMadeByIdAlone) {
   templates->AddEntity("cup", "");
@@ -210,14 +216,34 @@ TEST_F(SpawningTest, APackageOpensAlsoWhenItsContentFails) {
   EXPECT_TRUE(log.Contains("不支持的EntityStateName: Nonsense (cup)"));
 }
 
-TEST_F(SpawningTest, APackageInAPileLeavesItsContentThere) {
+TEST_F(SpawningTest, APackageInASlotLeavesItsContentThere) {
   templates->AddEntity("cup", "");
-  templates->AddEntity("shelf", Section("Slots.SlotGroupConf", R"(          slots:
-            - !Kestrum.Nimbo.SimWorld.Slots.SlotConf
-              ioConf: !Kestrum.Nimbo.SimWorld.Slots.StackingSlotIOConf
-                transform: &place
-)"),
-                       "  object Place\n    Transform &place\n      localPosition: 0 5 0\n");
+  AddShelf("BasicSlotIOConf");
+  templates->AddEntity("box", Section("EntityWrapperConf", "          unwrapOnInitialize: false\n"), R"(  object Cup
+    Kestrum.Nimbo.SimWorld.SWEntity
+      _entityId: cup
+)");
+  Begin();
+  rt::Ref<SWEntity> shelf = Spawn("shelf");
+  EntitySpawnOptions options;
+  options.parent = shelf;
+  options.parentData = {0, EntityChildKind::Slot};
+  rt::Ref<SWEntity> box = GetSpawner()->SpawnById("box", "", options);
+  std::vector<rt::Ref<SWEntity>> entities = box->GetComponentsInChildren<SWEntity>(true);
+  loop.Step();
+  box->GetController<EntityWrapperController>()->Unwrap();
+  loop.Step();
+  loop.Step();
+  EXPECT_FALSE(box);
+  ASSERT_TRUE(entities.at(1));
+  EXPECT_EQ(entities[1]->GetEntityData()->parentInfo.parentId, shelf->GetInstanceId());
+  EXPECT_TRUE(entities[1]->GetTransform()->GetParent());
+  EXPECT_EQ(log.Lines(rt::LogType::Warning), Lines());
+}
+
+TEST_F(SpawningTest, APackageInAPileLeavesItsContentInOrder) {
+  templates->AddEntity("cup", "");
+  AddShelf("StackingSlotIOConf");
   templates->AddEntity("box", Section("EntityWrapperConf", "          unwrapOnInitialize: false\n"), R"(  object Upper
     Transform
       localPosition: 0 0.5 0
@@ -247,12 +273,9 @@ TEST_F(SpawningTest, APackageInAPileLeavesItsContentThere) {
   loop.Step();
   EXPECT_FALSE(pile[0]);
   ASSERT_TRUE(entities.at(1) && entities.at(2));
-  EXPECT_EQ(entities[1]->GetEntityData()->parentInfo.parentId, shelf->GetInstanceId());
-  EXPECT_TRUE(entities[1]->GetTransform()->GetParent());
   int index = 0;
   for (const auto& each : {entities[2], entities[1], pile[1], pile[2]})
     EXPECT_EQ(each->GetTransform()->GetSiblingIndex(), index++) << "from the lowest to the highest";
-  EXPECT_EQ(log.Lines(rt::LogType::Warning), Lines());
 }
 
 // An entity that is kept in a bag comes back from it, by the newest pointer alone.
